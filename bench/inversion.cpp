@@ -14,13 +14,15 @@
 
 namespace {
 
+constexpr double kTolerance = 1e-6;
+
 // A closed curve within the surface's ranges, as an edge in space.
 ExactCurve makeEdge(const dglSurface* surface) {
   const double *u = surface->rangeU, *v = surface->rangeV;
   const double centre[3] = {0.5 * (u[0] + u[1]), 0.5 * (v[0] + v[1]), 0};
   const double x[3] = {0.3 * (u[1] - u[0]), 0, 0}, y[3] = {0, 0.3 * (v[1] - v[0]), 0};
   const ExactCurve psCurve(dglCurveCreateEllipse(centre, x, y, nullptr, 1, 1));
-  return ExactCurve(dglMSCurveFromPSCurve(surface, psCurve.get()));
+  return ExactCurve(dglMSCurveFromPSCurve(surface, psCurve.get(), kTolerance));
 }
 
 struct Fixture {
@@ -29,7 +31,6 @@ struct Fixture {
   std::vector<dmdVector> points;
 
   explicit Fixture(int64_t type) {
-    setLimits(1e-3, 0.3, 0);
     Random random(3);
     surface = randomSurface(random, static_cast<dglSurfaceType>(type));
     edge = makeEdge(surface.get());
@@ -41,13 +42,13 @@ void find(benchmark::State& state, bool guided) {
   const Fixture f(state.range(0));
   double uv[2], foot[3], point[3];
   size_t i = 0;
-  dglSurfaceFindPoint(f.surface.get(), nullptr, (f.points[0].store(point), point), uv, foot,
-                      nullptr, nullptr);
+  dglSurfaceFindPoint(f.surface.get(), nullptr, (f.points[0].store(point), point), kTolerance, uv,
+                      foot, nullptr, nullptr);
   for (auto _ : state) {
     f.points[i++ % f.points.size()].store(point);
     const double guess[2] = {uv[0], uv[1]};
     benchmark::DoNotOptimize(dglSurfaceFindPoint(f.surface.get(), guided ? guess : nullptr, point,
-                                                 uv, foot, nullptr, nullptr));
+                                                 kTolerance, uv, foot, nullptr, nullptr));
   }
 }
 
@@ -58,7 +59,7 @@ void projectEdge(benchmark::State& state) {
   const Fixture f(state.range(0));
   int32_t controlPoints = 0;
   for (auto _ : state) {
-    const ExactCurve psCurve(dglPSCurveFromMSCurve(f.surface.get(), f.edge.get()));
+    const ExactCurve psCurve(dglPSCurveFromMSCurve(f.surface.get(), f.edge.get(), kTolerance));
     if (psCurve->type != DGL_CURVE_NURB) continue;
     controlPoints = static_cast<const dnrbCurve*>(psCurve->data)->polygon->controlPointCount;
   }

@@ -221,21 +221,21 @@ class Converter {
 }  // namespace
 
 BenchMesh meshWithKernel(const TopoDS_Shape& shape, double chord) {
-  setLimits(chord, kEdgeAngle, -1);
+  const dglSettings limits = makeLimits(chord, kEdgeAngle, -1);
   BenchMesh mesh;
   {
     const Converter source(shape, true);
-    for (dglFace* face : source.faces()) dglFaceCheck(face);
+    for (dglFace* face : source.faces()) dglFaceCheck(face, limits);
     const double start = processorTime();
     for (dglFace* face : source.faces()) {
-      dglFaceGetTessellation(source.octree(), face, DGL_TESSELLATE_FACETS);
+      dglFaceGetTessellation(source.octree(), face, limits, DGL_TESSELLATE_FACETS);
     }
     mesh.seconds = processorTime() - start;
     for (const dglFace* face : source.faces()) mesh.faces.push_back(trianglesOf(face));
   }
   const Converter inSpace(shape, false);
   const double start = processorTime();
-  for (dglFace* face : inSpace.faces()) dglFaceCheck(face);
+  for (dglFace* face : inSpace.faces()) dglFaceCheck(face, limits);
   mesh.checkSeconds = processorTime() - start;
   return mesh;
 }

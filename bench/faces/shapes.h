@@ -27,7 +27,7 @@ struct BenchMesh {
 
 // The limits of both kernels, apart from the chord height.
 constexpr double kEdgeAngle = 0.35;
-constexpr double kTolerance = 1e-3;  // of the chord height, as setLimits has it
+constexpr double kTolerance = 1e-3;  // of the chord height, as makeLimits has it
 
 double processorTime();
 

@@ -203,20 +203,38 @@ TEST_F(Run, AHostWithADecimalCommaGetsTheSameFiles) {
   EXPECT_TRUE(written("out") == written("expected"));
 }
 
-// Messages must not get into the files that are written.
-// Also when the environment asks for character sets in place of UTF-8.
-TEST_F(Run, NamesAreReadAsTheSystemWritesThem) {
-  fs::copy(model("lid.prt"), model("gr\u00fcn.prt"));
-  const std::string job = "-Dradapter/outputAsciiED 1 -p" + folder_.path;
-  EXPECT_EQ(run(job + "expected " + model("gr\u00fcn.prt")), 0) << errors_;
-  EXPECT_EQ(run(job + "out " + model("gr\u00fcn.prt"), "",
-                "LC_ALL= LC_CTYPE= LANG=C.UTF-8 KSTEL_UTF8_ENCODING=FALSE"),
-            0)
-      << errors_;
-  EXPECT_THAT(written("expected"), testing::Contains(testing::Key("gr@WTn.kss")));
-  EXPECT_TRUE(written("out") == written("expected"));
+// Also when the environment or the recipe asks for the character set of one language.
+TEST_F(Run, NamesMayHaveLettersOfAllLanguages) {
+  HostRun::model("größe.prt", R"({"parameters": {"ЦВЕТ": "grün"},
+      "features": [{"id": 5, "type": 917}],
+      "solids": [{"id": 10, "feature": 5, "box": [40, 30, 10]}]})");
+  HostRun::model("жук.asm", R"({"components": [{"id": 40, "model": "größe.prt"}]})");
+  const std::string job = "-Dradapter/outputAsciiED 1 -rdetails.rcp ";
+  const auto convert = [&](const std::string& options, const std::string& environment) {
+    EXPECT_EQ(run(job + options + " -p" + at("out ") + model("жук.asm"), "", environment), 0)
+        << errors_;
+    return written("out");
+  };
+  const auto expected = convert("", "");
+  const std::string structure = expected.at("@0436@0443@043A.kss");
+  for (const char* text : {"\"жук.asm\"", "\"größe.prt\"", R"(name="ЦВЕТ" value="grün")"}) {
+    EXPECT_THAT(structure, HasSubstr(text));
+  }
+  const struct {
+    const char *options, *environment;
+  } cases[] = {
+      {"", "LC_ALL= LC_CTYPE= LANG=C.UTF-8 KSTEL_UTF8_ENCODING=FALSE"},
+      {"", "LC_ALL= LC_CTYPE= LANG=de_DE KSTEL_UTF8_ENCODING=FALSE"},
+      {"-Dradapter/charSet ISO-8859-1", "KSTEL_UTF8_ENCODING=FALSE"},
+      {"-Dradapter/charSet WIN-CP1251", "LC_ALL= LC_CTYPE= LANG=ru_RU KSTEL_UTF8_ENCODING=FALSE"},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(std::string(c.options) + c.environment);
+    EXPECT_TRUE(convert(c.options, c.environment) == expected);
+  }
 }
 
+// Messages must not get into the files that are written.
 TEST_F(Run, AHostWithoutStandardStreamsGetsTheSameFiles) {
   const std::string& at = folder_.path;
   const std::string models = " " + model("torn.asm") + " " + model("frame.asm");
@@ -342,6 +360,46 @@ TEST_F(Run, SeveralFilesBecomeOneProduct) {
   EXPECT_THAT(files.at("all.kss"), HasSubstr("name=\"frame\""));
   EXPECT_EQ(run(options + model("wedge.prt") + " " + model("missing.prt")), 1);
   EXPECT_TRUE(written("out") == files) << "the earlier one stays";
+}
+
+// The converter names them in its own way, and the product must know them by it.
+TEST_F(Run, AProductHasItsModelsHoweverTheyAreSpelt) {
+  model("Plate.prt", folder_.read("models/lid.prt"));
+  model("ver.prt.2", folder_.read("models/lid.prt"));
+  model("ver.prt.3", folder_.read("models/lid.prt"));
+  model("Block.prt", R"({"instances": {"LONG": {"solids": [{"id": 10, "box": [80, 30, 10]}]}}})");
+  const std::string jobs = "out -oall -Dradapter/outputAsciiED 1 " + model("Plate.prt") + " " +
+                           model("ver.prt.2") + " " + model("Block.prt:Part:LONG");
+  EXPECT_EQ(run("-p" + at(jobs)), 0) << errors_;
+  EXPECT_THAT(folder_.read("out/all.kss"), testing::Not(HasSubstr("component_proxy")));
+
+  EXPECT_EQ(run("-Dradapter/outputLink 1 -p" + at("linked/" + jobs)), 0) << errors_;
+  const std::string product = folder_.read("linked/out/all.kss");
+  for (const char* name : {"plate.kss", "ver.kss", "block.kss"}) {
+    EXPECT_THAT(product, HasSubstr("file_name=\"" + std::string(name) + "\""));
+    EXPECT_THAT(files("linked/out"), testing::Contains(name));
+  }
+}
+
+TEST_F(Run, WhatIsSaidOfOneOccurrenceHoldsForNoOther) {
+  HostRun::model("top.asm", R"({
+      "components": [{"id": 1, "model": "frame.asm"}, {"id": 2, "model": "frame.asm"}],
+      "overrides": [{"on": "2/40 face 10", "colour": [1, 0, 0]}]})");
+  HostRun::model("serials.xml", R"(<kss_properties><comp>
+      <comp id="1"><comp id="40"><propertygroup name="Order"><property name="Serial" value="A1"/>
+      </propertygroup></comp></comp>
+      <comp id="2"><comp id="40"><propertygroup name="Order"><property name="Serial" value="B2"/>
+      </propertygroup></comp></comp></comp></kss_properties>)");
+  EXPECT_EQ(run("-Dradapter/outputAsciiED 1 -Dradapter/outputAsciiOL 1 -attrxml " +
+                model("serials.xml") + " -p" + at("out ") + model("top.asm")),
+            0)
+      << errors_;
+  const std::string structure = folder_.read("out/top.kss");
+  for (const char* text :
+       {"\"A1\"", "\"B2\"", "instance_component_path=\"2:40\" count=\"1\" face_id=\"A10\""}) {
+    EXPECT_THAT(structure, HasSubstr(text));
+  }
+  EXPECT_THAT(folder_.read("out/top.ol"), HasSubstr("\"A10\"")) << "the shape names the face, too";
 }
 
 // With so few descriptors that a job which keeps one ends them all.
@@ -488,6 +546,14 @@ TEST_F(Run, NamesThatDifferInCapitalsAreDifferentModels) {
   EXPECT_TRUE(files["both_2.ol"] == small);
 }
 
+TEST_F(Run, ARepresentationMayChangeOneOfSeveralOccurrences) {
+  HostRun::model("top.asm", R"({
+      "components": [{"id": 1, "model": "frame.asm"}, {"id": 2, "model": "frame.asm"}],
+      "representations": [{"id": 85, "name": "BARE", "rules": {"1/41": "exclude"}}]})");
+  EXPECT_EQ(run("-Dradapter/formName BARE -p" + at("out ") + model("top.asm")), 0) << errors_;
+  EXPECT_THAT(errors_ + output_, testing::Not(HasSubstr("Warning")));
+}
+
 TEST_F(Run, ModelsMayHaveCapitalsInTheirExtensions) {
   model("pin.Prt", folder_.read("models/lid.prt"));
   model("Sub.ASM", R"({"components": [{"id": 1, "model": "pin.Prt"},
@@ -496,6 +562,12 @@ TEST_F(Run, ModelsMayHaveCapitalsInTheirExtensions) {
                                       {"id": 3, "model": "sub.asm"}]})");
   EXPECT_EQ(run("-p" + folder_.path + "out " + model("top.asm")), 0) << errors_;
   EXPECT_EQ(written("out").size(), 2u);
+
+  model("PIN.prt", folder_.read("models/wedge.prt"));
+  model("both.asm", R"({"components": [{"id": 1, "model": "Sub.ASM"}, {"id": 2, "model": "pin.Prt"},
+                                       {"id": 3, "model": "PIN.prt"}]})");
+  EXPECT_EQ(run("-p" + folder_.path + "both " + model("both.asm")), 0) << errors_;
+  EXPECT_THAT(files("both"), testing::ElementsAre("both.kss", "both.ol", "both_2.ol"));
 }
 
 TEST_F(Run, NothingRunsAfterAWrongOption) {

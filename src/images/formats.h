@@ -43,8 +43,8 @@ int dpiVtxSave(dpiImageFile* target, const dpiImageFile* source);
 
 bool dpiJpegIdentify(dfuFile* stream);  // leaves it at its start
 
-// Reads the picture through without keeping it. 0 or -1.
-int dpiPngCheck(const dpiImageFile* file);
+// Reads the picture through without keeping it. False after a report.
+bool dpiPngCheck(const dpiImageFile* file);
 
 // Error 6046 with the name of the file. Returns -1.
 int dpiRefuse(const dpiImageFile* file, const char* reason);

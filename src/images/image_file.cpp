@@ -132,16 +132,16 @@ bool dpiImageFileIsPng(const char* name) {
   return kMark == std::string_view(start, sizeof start);
 }
 
-int dpiImageFileCheck(const char* name) {
+bool dpiImageFileCheck(const char* name) {
   dpiInit();
   const int32_t type = dpiFileTypeFromExtension(name);
   std::unique_ptr<dpiImageFile> file;
   if (type == DPI_FILE_PNG) {
     file = openToRead(name);
-    return file ? dpiPngCheck(file.get()) : -1;
+    return file && dpiPngCheck(file.get());
   }
-  if (type == DPI_FILE_UNKNOWN || !kFormats[type].load) return 0;
-  return dpiImageFileLoad(name, &file, DPI_ACCEPT_ALL);
+  if (type == DPI_FILE_UNKNOWN || !kFormats[type].load) return true;
+  return dpiImageFileLoad(name, &file, DPI_ACCEPT_ALL) == 0;
 }
 
 int dpiImageFileLoad(const char* name, std::unique_ptr<dpiImageFile>* out, uint32_t accepted) {

@@ -61,9 +61,9 @@ int32_t dpiFileTypeFromExtension(const char* name);  // DPI_FILE_...
 // Whether the file holds a picture that can't be loaded for its format alone.
 bool dpiImageFileIsPng(const char* name);
 
-// For a picture that is passed on as it is: 0, or -1 when it can't be read as what its name says.
-// Kinds that are known by name only pass.
-int dpiImageFileCheck(const char* name);
+// For a picture that is passed on as it is. False, after a report, when it can't be read as what
+// its name says. Kinds that are known by name only pass.
+bool dpiImageFileCheck(const char* name);
 
 // 0 or -1. `out` becomes null on failure.
 int dpiImageFileLoad(const char* name, std::unique_ptr<dpiImageFile>* out, uint32_t accepted);

@@ -189,7 +189,7 @@ TEST(dpiImageFile, ChecksPicturesThatAreCopied) {
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name + std::to_string(c.bytes.size()));
     dpgErrorClearLast();
-    EXPECT_EQ(dpiImageFileCheck(folder.write(c.name, c.bytes).c_str()), *c.message ? -1 : 0);
+    EXPECT_EQ(dpiImageFileCheck(folder.write(c.name, c.bytes).c_str()), !*c.message);
     EXPECT_TRUE(std::string(dpgErrorGetLastText()).ends_with(c.message)) << dpgErrorGetLastText();
     EXPECT_EQ(*dpgErrorGetLastText() != 0, *c.message != 0);
   }
@@ -344,7 +344,7 @@ TEST(dpiImageFile, APipeIsNoPicture) {
   const std::string pipe = folder.path + "pipe.png";
   ASSERT_EQ(mkfifo(pipe.c_str(), 0600), 0);
   EXPECT_FALSE(load(pipe));
-  EXPECT_EQ(dpiImageFileCheck(pipe.c_str()), -1);
+  EXPECT_FALSE(dpiImageFileCheck(pipe.c_str()));
 }
 
 TEST(dpiImageFile, TakesWhatTheCallerAccepts) {

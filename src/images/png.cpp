@@ -92,14 +92,14 @@ void readRows(const Checker& checker, uint8_t* row) {
 
 }  // namespace
 
-int dpiPngCheck(const dpiImageFile* file) {
+bool dpiPngCheck(const dpiImageFile* file) {
   Checker checker;
   if (dpiAttempt(&checker.exit, [&] { readHeader(&checker, file->stream->stream); })) {
     std::vector<uint8_t> row(png_get_rowbytes(checker.png, checker.info));
-    if (dpiAttempt(&checker.exit, [&] { readRows(checker, row.data()); })) return 0;
+    if (dpiAttempt(&checker.exit, [&] { readRows(checker, row.data()); })) return true;
   }
-  return dpiRefuse(file,
-                   dpiImageFileIsPng(file->name.c_str()) ? "is damaged" : "is no PNG picture");
+  dpiRefuse(file, dpiImageFileIsPng(file->name.c_str()) ? "is damaged" : "is no PNG picture");
+  return false;
 }
 
 void dpiPngSetResolution(int dpi) { resolution = dpi; }

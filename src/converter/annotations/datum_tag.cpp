@@ -15,10 +15,10 @@
 #include "converter/client/host.h"
 #include "converter/client/host_array.h"
 #include "converter/client/host_handle.h"
+#include "converter/client/visit_action.h"
 #include "converter/entry/file.h"
 #include "converter/entry/monitor.h"
 #include "foundation/dpg/error.h"
-#include "foundation/dpg/guard.h"
 #include "geometry/dmd/vector.h"
 #include "mesh/dot/group.h"
 #include "mesh/dot/lod.h"
@@ -167,8 +167,7 @@ class Converter {
     constexpr double kTriangleHeight = 0.57735;  // of the text's
     if (!hasBase_) base_ = tip_ - kTriangleHeight * setup_.text.height * unit(offset_);
     dtarnMarkupSetNormal(markup_, frame_.normal);
-    base_.store(markup_->point);
-    markup_->kind |= DVF_MARKUP_HAS_POINT;
+    dtarnMarkupSetPoint(markup_, base_);
     drawLabel();
     drawTriangle();
   }
@@ -249,8 +248,5 @@ class Converter {
 }  // namespace
 
 int dtarnFileConvertSetDatumTag(const ZemModelitem* tag, int, void* job) {
-  return dpgGuard(-1, [=] {
-    Converter(static_cast<dtarnFile*>(job), tag).convert();
-    return 0;
-  });
+  return dtarnVisitAnswer([=] { Converter(static_cast<dtarnFile*>(job), tag).convert(); });
 }

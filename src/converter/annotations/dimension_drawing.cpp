@@ -90,8 +90,7 @@ class Drawing {
   // False when it has no place.
   bool drawText() {
     const dtarnTextProps& props = setup_.text;
-    location_.text.store(markup_->point);
-    markup_->kind |= DVF_MARKUP_HAS_POINT;
+    dtarnMarkupSetPoint(markup_, location_.text);
 
     dtarnTextProps coded = props;
     if (!coded.horizontal) coded.horizontal = justification_;

@@ -4,6 +4,7 @@
 
 #include "converter/annotations/dimension_arc.h"
 #include "converter/annotations/dimension_drawing.h"
+#include "converter/annotations/setup.h"
 #include "structure/dvf/markup/markup.h"
 
 namespace {
@@ -45,8 +46,7 @@ void dtarnDimensionDrawFloating(dvfMarkup* markup, const dtarnDimension& dimensi
   const dtarnDimensionLocation& location = dimension.location;
   const auto& [first, second] = location.ends;
   dvfAnnotationSetName(markup, ("%f" + dimension.text.text).c_str());
-  location.text.store(markup->point);
-  markup->kind |= DVF_MARKUP_HAS_POINT;
+  dtarnMarkupSetPoint(markup, location.text);
 
   if (location.hasWitnessLines) {
     addLeader(markup, {first.witness, location.isOrdinate ? location.text : first.arrow}, kPlain,

@@ -48,6 +48,7 @@ dpgValue* createValue(const ZemParamvalue& value) {
   }
 }
 
+// The answer of the visit.
 int addParameter(const ZemParameter* parameter, dvfMarkup* markup) {
   const std::string name = dtarnTextNarrow(parameter->name);
   ZemParamvalue value = {};

@@ -11,13 +11,13 @@
 #include "converter/client/host.h"
 #include "converter/client/host_data.h"
 #include "converter/client/host_handle.h"
+#include "converter/client/visit_action.h"
 #include "converter/entry/file.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "converter/models/feature.h"
 #include "converter/models/parameters.h"
 #include "foundation/dpg/error.h"
-#include "foundation/dpg/guard.h"
 #include "foundation/dpg/value.h"
 #include "geometry/dmd/vec3.h"
 #include "structure/dvf/file_attributes.h"
@@ -217,8 +217,5 @@ class Converter {
 }  // namespace
 
 int dtarnFileConvertSurfFinish(const ZemModelitem* finish, int, void* job) {
-  return dpgGuard(-1, [=] {
-    Converter(static_cast<dtarnFile*>(job), finish).convert();
-    return 0;
-  });
+  return dtarnVisitAnswer([=] { Converter(static_cast<dtarnFile*>(job), finish).convert(); });
 }

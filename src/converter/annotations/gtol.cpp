@@ -16,13 +16,13 @@
 #include "converter/client/host.h"
 #include "converter/client/host_array.h"
 #include "converter/client/host_handle.h"
+#include "converter/client/visit_action.h"
 #include "converter/entry/file.h"
 #include "converter/entry/monitor.h"
 #include "converter/models/datum_label.h"
 #include "converter/models/feature.h"
 #include "driver/dvcon/progress.h"
 #include "foundation/dpg/error.h"
-#include "foundation/dpg/guard.h"
 #include "foundation/dpg/text.h"
 #include "foundation/dpg/value.h"
 #include "geometry/dmd/vector.h"
@@ -69,7 +69,7 @@ class Converter {
       }
       return;
     }
-    if (dtarnGtolFindPlace(job_, gtol_, attachment, &place_) != 0) return;
+    if (!dtarnGtolFindPlace(job_, gtol_, attachment, &place_)) return;
     if (attachType_ == ZEM_GTOL_ON_DATUM && place_.carrier.type != ZEM_ITEM_SET_DATUM_TAG) {
       leaveToDatum();
       return;
@@ -173,13 +173,8 @@ class Converter {
       if (!isDrawn && place_.leaders.count > 0) addCircles();
       if (hasElbow_) point_ = elbow_;
     }
-    if (!dtarnGtolHangsOn(attachType_)) setPoint();
+    if (!dtarnGtolHangsOn(attachType_)) dtarnMarkupSetPoint(markup_, point_);
     return isDrawn || writePlanar();
-  }
-
-  void setPoint() {
-    point_.store(markup_->point);
-    markup_->kind |= DVF_MARKUP_HAS_POINT;
   }
 
   // The dimension leaves room for it.
@@ -410,20 +405,13 @@ class Converter {
       return true;  // something without a text
     }
     dvfAnnotationSetName(markup_, ("%f" + text_.text).c_str());
-    setPoint();
+    dtarnMarkupSetPoint(markup_, point_);
     for (int i = 0; i < place_.leaders.count; i++) {
       dtarnLeader leader = {};
       if (!readLeader(i, &leader) || !readLeaderPoint(leader.selection, leader.points[0])) continue;
       point_.store(leader.points[1]);
-      const uint8_t arrow = dtarnLeaderGetArrowType(job_, leader.hostArrow, -1);
-      dvfMarkupLeader* record = dvfMarkupAddLeader(markup_, arrow, 0, nullptr, 2, leader.points);
-      if (!dtarnFileHasLeaderRecords(job_)) {
-        dtarnFileMarkupAddReference(job_, markup_, leader.selection, true, usesSection_);
-        continue;
-      }
-      const dtarnReferenceIds reference = dtarnSelectionGetReferenceIds(job_, leader.selection);
-      dvfMarkupLeaderSetReference(record, dpgNullIfEmpty(reference.path),
-                                  dpgNullIfEmpty(reference.id));
+      dtarnMarkupAddFloatingLeader(job_, markup_, leader.selection, leader.hostArrow, leader.points,
+                                   usesSection_);
     }
     return true;
   }
@@ -452,8 +440,5 @@ class Converter {
 }  // namespace
 
 int dtarnFileVisitGtol(const ZemModelitem* gtol, int, void* job) {
-  return dpgGuard(-1, [=] {
-    Converter(static_cast<dtarnFile*>(job), gtol).convert();
-    return 0;
-  });
+  return dtarnVisitAnswer([=] { Converter(static_cast<dtarnFile*>(job), gtol).convert(); });
 }

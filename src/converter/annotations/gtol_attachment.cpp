@@ -70,7 +70,7 @@ ZemModelitem carrierOf(const dtarnGtolAttachment& attachment) {
   return carrier;
 }
 
-// ---- Places
+// ---- Places: the functions answer the host's status
 
 int findPlace(const dtarnFile* job, const ZemModelitem* gtol, const dtarnGtolAttachment& attachment,
               dtarnGtolPlace* place, int depth);
@@ -172,14 +172,13 @@ bool dtarnGtolHangsOn(int attachmentType) {
   return attachmentType == ZEM_GTOL_ON_DATUM || isOnAnnotation(attachmentType);
 }
 
-int dtarnGtolFindPlace(const dtarnFile* job, const ZemModelitem* gtol,
-                       const dtarnGtolAttachment& attachment, dtarnGtolPlace* place) {
+bool dtarnGtolFindPlace(const dtarnFile* job, const ZemModelitem* gtol,
+                        const dtarnGtolAttachment& attachment, dtarnGtolPlace* place) {
   const int status = findPlace(job, gtol, attachment, place, 0);
-  if (status != 0) {
-    dpgWarning(1, "Failed to get additonal infro ZemGtolAttach for gtol %d (error %d)\n", gtol->id,
-               status);
-  }
-  return status;
+  if (status == 0) return true;
+  dpgWarning(1, "Failed to get additonal infro ZemGtolAttach for gtol %d (error %d)\n", gtol->id,
+             status);
+  return false;
 }
 
 void dtarnGtolAssociate(const dtarnFile* job, const ZemModelitem* gtol) {

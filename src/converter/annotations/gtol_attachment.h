@@ -26,9 +26,9 @@ struct dtarnGtolPlace {
   dtarnHostArray<ZemGtolLeader> leaders;  // measured
 };
 
-// A status of the host, reported.
-int dtarnGtolFindPlace(const dtarnFile* job, const ZemModelitem* gtol,
-                       const dtarnGtolAttachment& attachment, dtarnGtolPlace* place);
+// False after a report.
+bool dtarnGtolFindPlace(const dtarnFile* job, const ZemModelitem* gtol,
+                        const dtarnGtolAttachment& attachment, dtarnGtolPlace* place);
 
 // On a datum tag or another annotation.
 bool dtarnGtolHangsOn(int attachmentType);

@@ -181,6 +181,18 @@ void dtarnMarkupAddPlanarLeader(dtarnFile* job, dvfMarkup* markup, dtarnLeader l
                            count, leader.points, frame.normal, size);
 }
 
+void dtarnMarkupAddFloatingLeader(dtarnFile* job, dvfMarkup* markup, ZemSelection selection,
+                                  int32_t hostArrow, const double (*points)[3], bool usesSection) {
+  const uint8_t arrow = dtarnLeaderGetArrowType(job, hostArrow, -1);
+  dvfMarkupLeader* leader = dvfMarkupAddLeader(markup, arrow, 0, nullptr, 2, points);
+  if (!dtarnFileHasLeaderRecords(job)) {
+    dtarnFileMarkupAddReference(job, markup, selection, true, usesSection);
+    return;
+  }
+  const dtarnReferenceIds reference = dtarnSelectionGetReferenceIds(job, selection);
+  dvfMarkupLeaderSetReference(leader, dpgNullIfEmpty(reference.path), dpgNullIfEmpty(reference.id));
+}
+
 void dtarnFileMarkupAddLeader(dtarnFile* job, dvfMarkup* markup, uint8_t startArrow,
                               uint8_t endArrow, int32_t pointCount, const double (*points)[3],
                               const double normal[3], double size) {

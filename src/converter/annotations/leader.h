@@ -40,6 +40,10 @@ constexpr int32_t kNoHostArrow = 4;
 void dtarnMarkupAddPlanarLeader(dtarnFile* job, dvfMarkup* markup, dtarnLeader leader,
                                 const ZemPlaneFrame& frame, bool projects, double size);
 
+// One of an annotation that faces the viewer. It leads from the model to the text.
+void dtarnMarkupAddFloatingLeader(dtarnFile* job, dvfMarkup* markup, ZemSelection selection,
+                                  int32_t hostArrow, const double (*points)[3], bool usesSection);
+
 // A record in the current appearance. `projectedFrom`: the point on the model when the first point is
 // its projection into the plane, else null.
 dvfMarkupLeader* dtarnMarkupAddLeaderRecord(dtarnFile* job, dvfMarkup* markup, uint8_t startArrow,

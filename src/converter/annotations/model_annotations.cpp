@@ -8,13 +8,13 @@
 #include "converter/annotations/gtol_attachment.h"
 #include "converter/annotations/symbol.h"
 #include "converter/client/host.h"
+#include "converter/client/visit_action.h"
 #include "converter/entry/file.h"
 #include "converter/entry/monitor.h"
 #include "converter/models/inheritance.h"
 #include "converter/models/passes.h"
 #include "driver/dvcon/progress.h"
 #include "foundation/dpg/error.h"
-#include "foundation/dpg/guard.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/shapes/body.h"
 
@@ -45,10 +45,9 @@ int visitAll(dtarnFile* job, const char* what, Visit visit, const char* name, Ze
 }
 
 int dtarnGtolAssociateAction(const ZemModelitem* gtol, int, void* job) {
-  return dpgGuard(-1, [=] {
+  return dtarnVisitAnswer([=] {
     dvconProgressUpdate();
     dtarnGtolAssociate(static_cast<dtarnFile*>(job), gtol);
-    return 0;
   });
 }
 

@@ -4,12 +4,12 @@
 
 #include "converter/annotations/dimension.h"
 #include "converter/client/host.h"
+#include "converter/client/visit_action.h"
 #include "converter/entry/file.h"
 #include "converter/entry/monitor.h"
 #include "converter/models/inheritance.h"
 #include "converter/models/passes.h"
 #include "foundation/dpg/error.h"
-#include "foundation/dpg/guard.h"
 #include "geometry/dmd/matrix.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/shapes/body.h"
@@ -40,10 +40,7 @@ void collect(dtarnFile* job, const ZemModelitem& dimension) {
 }
 
 int dtarnDimensionCollectAction(const ZemModelitem* dimension, int, void* job) {
-  return dpgGuard(-1, [=] {
-    collect(static_cast<dtarnFile*>(job), *dimension);
-    return 0;
-  });
+  return dtarnVisitAnswer([=] { collect(static_cast<dtarnFile*>(job), *dimension); });
 }
 
 // ---- Features
@@ -54,12 +51,11 @@ struct FeatureVisit {
 };
 
 int dtarnDimensionFeatureAction(const ZemModelitem* dimension, int, void* data) {
-  return dpgGuard(-1, [=] {
+  return dtarnVisitAnswer([=] {
     const auto& [model, feature] = *static_cast<const FeatureVisit*>(data);
     auto& records = model->annotationRecords.byKey;
     const auto found = records.find(dimension->id);
     if (found != records.end()) found->second.features.push_back(feature);
-    return 0;
   });
 }
 
@@ -84,10 +80,7 @@ void visitFeature(dtarnFile* job, const ZemFeature* feature) {
 }
 
 int dtarnFeatureDimensionsVisitAction(const ZemFeature* feature, int, void* job) {
-  return dpgGuard(-1, [=] {
-    visitFeature(static_cast<dtarnFile*>(job), feature);
-    return 0;
-  });
+  return dtarnVisitAnswer([=] { visitFeature(static_cast<dtarnFile*>(job), feature); });
 }
 
 // Dimensions are in the model's units whatever the view: its scale is for logs alone.

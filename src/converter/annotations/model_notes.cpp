@@ -3,6 +3,7 @@
 #include "converter/annotations/item.h"
 #include "converter/annotations/note.h"
 #include "converter/client/host.h"
+#include "converter/client/visit_action.h"
 #include "converter/entry/file.h"
 #include "converter/entry/monitor.h"
 #include "converter/models/attributes.h"
@@ -10,7 +11,6 @@
 #include "converter/models/passes.h"
 #include "driver/dvcon/command.h"
 #include "foundation/dpg/error.h"
-#include "foundation/dpg/guard.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/shapes/body.h"
 
@@ -78,10 +78,7 @@ void convert(dtarnFile* job, const ZemModelitem* note) {
 }  // namespace
 
 int dtarnFileConvertModelNote(const ZemModelitem* note, int, void* job) {
-  return dpgGuard(-1, [=] {
-    convert(static_cast<dtarnFile*>(job), note);
-    return 0;
-  });
+  return dtarnVisitAnswer([=] { convert(static_cast<dtarnFile*>(job), note); });
 }
 
 int dtarnModelConvertNote(dtarnFile* job) {

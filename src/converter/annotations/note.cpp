@@ -167,7 +167,7 @@ class Converter {
     if (!isDrawn) {
       writeText();
     } else if (!hasLeaders_ || dtarnFileHasLeaderRecords(job_)) {
-      setPoint(position_);
+      dtarnMarkupSetPoint(markup_, position_);
     }
     return true;
   }
@@ -254,11 +254,6 @@ class Converter {
     markup_ = dtarnMarkupMakeFloating(markup_);
   }
 
-  void setPoint(const dmdVector& point) {
-    point.store(markup_->point);
-    markup_->kind |= DVF_MARKUP_HAS_POINT;
-  }
-
   // ---- Leaders
 
   // Where the leader ends on the model. False when the host can't say.
@@ -273,19 +268,14 @@ class Converter {
     for (int i = 0; i < leaders.arrows.count; i++) {
       const ZemSelection selection = leaders.selections[i];
       double ends[2][3];
-      const bool hasPoint = getLeaderPoint(selection, ends[0]);
-      if (!hasPoint || !dtarnFileHasLeaderRecords(job_)) {
+      if (!getLeaderPoint(selection, ends[0])) {
         dtarnFileMarkupAddReference(job_, markup_, selection, true, usesSection_);
+        continue;
       }
-      if (!hasPoint) continue;
       if (hasNormalLeader_) position_ = dmdVector(ends[0]) + normalLeader_;
       position_.store(ends[1]);
-      const uint8_t arrow = dtarnLeaderGetArrowType(job_, leaders.arrows.data[i], -1);
-      dvfMarkupLeader* leader = dvfMarkupAddLeader(markup_, arrow, 0, nullptr, 2, ends);
-      if (!dtarnFileHasLeaderRecords(job_)) continue;
-      const dtarnReferenceIds reference = dtarnSelectionGetReferenceIds(job_, selection);
-      dvfMarkupLeaderSetReference(leader, dpgNullIfEmpty(reference.path),
-                                  dpgNullIfEmpty(reference.id));
+      dtarnMarkupAddFloatingLeader(job_, markup_, selection, leaders.arrows.data[i], ends,
+                                   usesSection_);
     }
   }
 
@@ -376,11 +366,11 @@ class Converter {
     if (!hasPlane_ && hasNormalLeader_) anchor = kAtNormalLeader;
     markup_->kind = (markup_->kind & ~DVF_MARKUP_ANCHOR) | anchor << DVF_MARKUP_ANCHOR_SHIFT;
     dvfAnnotationSetName(markup_, text.c_str());
-    setPoint(position_);
+    dtarnMarkupSetPoint(markup_, position_);
   }
 
   void writeScreenText(const std::string& text) {
-    setPoint(position_);
+    dtarnMarkupSetPoint(markup_, position_);
     ZemPlaneFrame screen = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {}};
     if (!dtarnMarkupHasTextAsLines(job_, markup_)) {
       addTextRecord(text, position_, screen.xAxis, screen.yAxis, setup_.text.angle,
@@ -402,7 +392,7 @@ class Converter {
   }
 
   void writePlanarText(const std::string& text) {
-    setPoint(position_);
+    dtarnMarkupSetPoint(markup_, position_);
     double along[3], up[3];
     dtarnTextPropsGetAxes(setup_.text, frame_, along, up);
     Envelope envelope = {position_, position_, position_, position_};

@@ -29,6 +29,7 @@
 #include "foundation/drcp/recipe.h"
 #include "geometry/dmd/matrix.h"
 #include "geometry/dmd/vec3.h"
+#include "geometry/dmd/vector.h"
 #include "mesh/dot/lod.h"
 #include "mesh/dot/octree.h"
 #include "mesh/dot/vertex.h"
@@ -90,6 +91,19 @@ int planeTypeOf(const ZemAnnotationPlane& plane) {
   if (status == 0) return type;
   dpgWarning(1, "ZemAnnotationplaneTypeGet failed in dtarnFileConvertNote (err %d)\n", status);
   return ZEM_PLANE_FIXED;
+}
+
+// A cross section shows it also when the model doesn't.
+bool isActive(const ZemModelitem* annotation, const dtarnAnnotationElement& element,
+              uint32_t markupType, bool usesSection) {
+  if (usesSection || dtarnAnnotationIsActive(annotation, "dtarnFileSetupAnnotation") ||
+      dtarnAnnotationUsesXsecReference(annotation, markupType)) {
+    return true;
+  }
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_DETAIL,
+             "In dtarnFileSetupAnnotation, item %d type %d, element %d - Owner Not Active\n",
+             annotation->id, annotation->type, element.item.id);
+  return false;
 }
 
 // ---- How does it look?
@@ -163,6 +177,14 @@ bool addLayersOfTagged(dtarnFile* job, const ZemModelitem* tag) {
   ZemFeature feature = {};
   return ZemSetdatumtagReferenceGet(tag, &item) != 0 ||
          ZemGeomitemFeatureGet(&item, &feature) != 0 || addLayers(job, feature);
+}
+
+// All that decide whether the annotation is shown.
+bool addAllLayers(dtarnFile* job, uint32_t markupType, const ZemModelitem* annotation,
+                  const dtarnAnnotationElement& element) {
+  return addLayers(job, *annotation) &&
+         (markupType != DVF_MARKUP_SET_DATUM || addLayersOfTagged(job, annotation)) &&
+         (element.item.id < 0 || addLayersOfOwners(job, element.item));
 }
 
 // ---- Names
@@ -301,14 +323,7 @@ dvfMarkup* dtarnFileSetupAnnotation(dtarnFile* job, uint32_t markupType,
   dtarnTextProps* text = &setup->text;
   *setup = {};
   const bool usesSection = dtarnAnnotationUsesSection(annotation);
-  // A cross section shows it all the same.
-  if (!usesSection && !dtarnAnnotationIsActive(annotation, "dtarnFileSetupAnnotation") &&
-      !dtarnAnnotationUsesXsecReference(annotation, markupType)) {
-    dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_DETAIL,
-               "In dtarnFileSetupAnnotation, item %d type %d, element %d - Owner Not Active\n",
-               annotation->id, annotation->type, element.item.id);
-    return nullptr;
-  }
+  if (!isActive(annotation, element, markupType, usesSection)) return nullptr;
   const int planeType = planeTypeOf(plane);
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_DETAIL,
              "In dtarnFileSetupAnnotation, item %d type %d : %d, element %d\n", annotation->id,
@@ -327,11 +342,7 @@ dvfMarkup* dtarnFileSetupAnnotation(dtarnFile* job, uint32_t markupType,
 
   const int32_t layer = job->attributes[DTARN_ATTR_LAYER];
   dvfFileDeleteAttributeValue(file, layer);
-  if (!addLayers(job, *annotation) ||
-      (markupType == DVF_MARKUP_SET_DATUM && !addLayersOfTagged(job, annotation)) ||
-      (element.item.id >= 0 && !addLayersOfOwners(job, element.item))) {
-    return nullptr;
-  }
+  if (!addAllLayers(job, markupType, annotation, element)) return nullptr;
 
   const std::string name = annotationName(annotation, element.item);
   std::string layerName = name;
@@ -412,6 +423,11 @@ dotVertex* dtarnFileAddMarkupVertexAsIs(const dtarnFile* job, const double point
   std::copy_n(point, 3, position);
   return dotOctreeInsertVertex(job->model->node->shape->octree, DOT_VERTEX_PLAIN, position, nullptr,
                                nullptr, nullptr, nullptr);
+}
+
+void dtarnMarkupSetPoint(dvfMarkup* markup, const dmdVector& point) {
+  point.store(markup->point);
+  markup->kind |= DVF_MARKUP_HAS_POINT;
 }
 
 void dtarnMarkupSetNormal(dvfMarkup* markup, const double normal[3]) {

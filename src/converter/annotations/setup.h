@@ -22,6 +22,7 @@
 #include "converter/annotations/text_props.h"
 #include "host/interface/zem.h"
 
+struct dmdVector;
 struct dotVertex;
 struct dtarnAnnotationElement;
 struct dtarnFile;
@@ -63,6 +64,9 @@ int dtarnAnnotationPlaneGetFrame(const dtarnModel* model, const ZemAnnotationPla
 // has those of the file or of the screen. Null for a point that isn't finite.
 dotVertex* dtarnFileAddMarkupVertex(const dtarnFile* job, const double point[3]);
 dotVertex* dtarnFileAddMarkupVertexAsIs(const dtarnFile* job, const double point[3]);
+
+// Where the markup stands.
+void dtarnMarkupSetPoint(dvfMarkup* markup, const dmdVector& point);
 
 // Gives the markup's leaders the normal of its plane, by which their heads are drawn.
 void dtarnMarkupSetNormal(dvfMarkup* markup, const double normal[3]);

@@ -11,11 +11,11 @@
 #include "converter/client/host.h"
 #include "converter/client/host_array.h"
 #include "converter/client/host_handle.h"
+#include "converter/client/visit_action.h"
 #include "converter/entry/appearance.h"
 #include "converter/entry/file.h"
 #include "converter/entry/monitor.h"
 #include "foundation/dpg/error.h"
-#include "foundation/dpg/guard.h"
 #include "geometry/dmd/matrix.h"
 #include "geometry/dmd/vec3.h"
 #include "geometry/dmd/vector.h"
@@ -118,7 +118,7 @@ class Converter {
     }
     if (!readAnchor()) return false;
     if (isOnScreen_ && job_->useTarnScreenAnnotTess) {
-      setPoint(anchor_);
+      dtarnMarkupSetPoint(markup_, anchor_);
       if (dtarnFileAnnotationTessellate(job_, markup_, symbol_) == 0) return true;
     }
     dtarnSymbolData drawing = {job_, markup_, {}, {}, takeColor(), {}};
@@ -127,7 +127,7 @@ class Converter {
     } else if (!placeOnPlane(definitionData, &drawing)) {
       return false;
     }
-    setPoint(anchor_);
+    dtarnMarkupSetPoint(markup_, anchor_);
 
     const bool isDrawn = dvfMarkupDrawType(markup_) == DVF_MARKUP_PLANAR &&
                          job_->useTarnPlanarAnnotTess &&
@@ -145,11 +145,6 @@ class Converter {
   }
 
  private:
-  void setPoint(const dmdVector& point) {
-    point.store(markup_->point);
-    markup_->kind |= DVF_MARKUP_HAS_POINT;
-  }
-
   // ---- Where it stands
 
   bool readAnchor() {
@@ -400,8 +395,5 @@ double dtarnSymbolGetTextHeight(const dtarnFile* job, ZemDtlsyminstdata data, do
 }
 
 int dtarnFileConvertSymbol(const ZemModelitem* symbol, int, void* job) {
-  return dpgGuard(-1, [=] {
-    convert(static_cast<dtarnFile*>(job), symbol);
-    return 0;
-  });
+  return dtarnVisitAnswer([=] { convert(static_cast<dtarnFile*>(job), symbol); });
 }

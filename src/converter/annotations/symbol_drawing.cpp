@@ -224,22 +224,24 @@ class Drawing {
     dmdMatrixScale(toFile, scale);
     dmdMatrixScale(back, 1 / scale);
     dglCurveTransform(exact, toFile, 0);
-    const double chordHeight = chordHeightOf(exact);
     dglMSCurve* holder = dglMSCurveCreate(exact);
     double(*points)[3] = nullptr;
-    const int32_t count = dglMSCurveTessellate(holder, &points, chordHeight);
+    const int32_t count = dglMSCurveTessellate(holder, limitsFor(exact), &points);
     const dpgOwned<void> owned(points);
     dglMSCurveRelease(holder);
     drawPolyline(addVertices(count, points, back));
   }
 
   // The job's limit suits the size of the model, beside which a symbol is small.
-  static double chordHeightOf(const dglCurve* curve) {
+  dglSettings limitsFor(const dglCurve* curve) const {
     constexpr double kShare = 0.001;  // of the curve's size: a circle has some 40 sides
     double box[6];
     dglBoxClear(box);
     dglCurveGetBox(curve, DGL_BOX_EXACT, box);
-    return std::min(dglLimits.maxChordHeight, kShare * length(dmdVector(box + 3) - dmdVector(box)));
+    const double chordHeight = kShare * length(dmdVector(box + 3) - dmdVector(box));
+    dglSettings limits = job_->file->limits;
+    if (chordHeight > 0) limits.maxChordHeight = std::min(limits.maxChordHeight, chordHeight);
+    return limits;
   }
 
   void fillPolygon(const ZemCurvedata& curve) {

@@ -21,8 +21,8 @@
 #include "toolkit/report/errors.h"
 #include "toolkit/report/run_mode.h"
 #include "toolkit/report/serious_error.h"
+#include "toolkit/services/release.h"
 #include "toolkit/text/language.h"
-#include "toolkit/utilities/release.h"
 
 namespace {
 

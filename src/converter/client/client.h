@@ -8,7 +8,7 @@
 
 #include "host/interface/zem.h"
 
-// ---- For the converter
+// ---- For the converter: functions that answer int give a ZemStatus
 
 // The release number of the host, at least 29; -1 and no number for an older one.
 int get_host_release(int* release);

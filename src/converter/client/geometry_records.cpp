@@ -22,7 +22,7 @@ bool copyVectors(std::initializer_list<std::pair<const double*, double*>> pairs)
 
 // `fill` is false when it misses something.
 template <class Fill>
-int make(int type, ZemCurvedata* curve, Fill fill) {
+ZemStatus make(int type, ZemCurvedata* curve, Fill fill) {
   if (!curve) return ZEM_TK_BAD_INPUTS;
   ZemCurvedata made = {};
   made.type = type;
@@ -31,7 +31,7 @@ int make(int type, ZemCurvedata* curve, Fill fill) {
   return ZEM_TK_NO_ERROR;
 }
 
-int makeEnds(int type, const double end1[3], const double end2[3], ZemCurvedata* curve) {
+ZemStatus makeEnds(int type, const double end1[3], const double end2[3], ZemCurvedata* curve) {
   return make(type, curve, [=](ZemCurvedata* made) {
     return copyVectors({{end1, made->line.end1}, {end2, made->line.end2}});
   });

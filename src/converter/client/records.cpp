@@ -13,7 +13,7 @@ bool isPartOf(int count, const char16_t* text) {
   return count >= -1 && (count == -1 || static_cast<size_t>(count) <= wstrlen(text));
 }
 
-int checkType(const ZemCurvedata* curve, int type) {
+ZemStatus checkType(const ZemCurvedata* curve, int type) {
   if (!curve) return ZEM_TK_BAD_INPUTS;
   return (curve->type & 0xFF) == type ? ZEM_TK_NO_ERROR : ZEM_TK_INVALID_TYPE;
 }
@@ -26,11 +26,19 @@ void copyValue(double from, double* to) {
   if (to) *to = from;
 }
 
-int getEnds(const ZemCurvedata* curve, int type, double end1[3], double end2[3]) {
-  if (int status = checkType(curve, type)) return status;
+ZemStatus getEnds(const ZemCurvedata* curve, int type, double end1[3], double end2[3]) {
+  if (ZemStatus status = checkType(curve, type)) return status;
   copyPoint(curve->line.end1, end1);
   copyPoint(curve->line.end2, end2);
   return ZEM_TK_NO_ERROR;
+}
+
+// The number is `missing` without data.
+ZemStatus getNumber(const ZemSimprepdata* data, int32_t ZemSimprepdata::*field, int missing,
+                    int* number) {
+  if (!number) return ZEM_TK_BAD_INPUTS;
+  *number = data ? data->*field : missing;
+  return data ? ZEM_TK_NO_ERROR : ZEM_TK_BAD_INPUTS;
 }
 
 }  // namespace
@@ -183,11 +191,7 @@ int ZemSimprepdataNameSet(ZemSimprepdata* data, const char16_t* name) {
 }
 
 int ZemSimprepdataIsTemporaryGet(const ZemSimprepdata* data, int* isTemporary) {
-  if (!isTemporary) return ZEM_TK_BAD_INPUTS;
-  *isTemporary = -1;
-  if (!data) return ZEM_TK_BAD_INPUTS;
-  *isTemporary = data->isTemporary;
-  return ZEM_TK_NO_ERROR;
+  return getNumber(data, &ZemSimprepdata::isTemporary, -1, isTemporary);
 }
 
 int ZemSimprepdataIsTemporarySet(ZemSimprepdata* data, int isTemporary) {
@@ -197,11 +201,7 @@ int ZemSimprepdataIsTemporarySet(ZemSimprepdata* data, int isTemporary) {
 }
 
 int ZemSimprepdataDefaultActionGet(const ZemSimprepdata* data, int* action) {
-  if (!action) return ZEM_TK_BAD_INPUTS;
-  *action = ZEM_SIMPREP_DEFAULT;
-  if (!data) return ZEM_TK_BAD_INPUTS;
-  *action = data->defaultAction;
-  return ZEM_TK_NO_ERROR;
+  return getNumber(data, &ZemSimprepdata::defaultAction, ZEM_SIMPREP_DEFAULT, action);
 }
 
 int ZemSimprepdataDefaultActionSet(ZemSimprepdata* data, int action) {

@@ -31,25 +31,26 @@ std::string documentName(const dtarnFile* job) {
   return dpgFileNameSkipPath(dpgEmptyIfNull(name));
 }
 
-int importKind(const std::string& name) {
+ZemImportKind importKind(const std::string& name) {
   const auto holds = [&name](const char* word) { return name.find(word) != std::string::npos; };
   if (dvconInputTypeGet() == DVCON_CONTENT_FOREIGN_GRAPHICS) return ZEM_IMPORT_CGR;
   if (holds("CATProduct") || holds("catproduct")) return ZEM_IMPORT_CATPRODUCT;
   return holds("Model") || holds("model") ? ZEM_IMPORT_MODEL : ZEM_IMPORT_CATPART;
 }
 
-int refuseInput() {
+bool refuseInput() {
   return dtarnDocumentFail("Improper input type for MQXB conversion[" +
                            std::to_string(dvconInputTypeGet()) + "] \n");
 }
 
-int findDocument(const std::string& name, dtarnOwnedText* url) {
+bool findDocument(const std::string& name, dtarnOwnedText* url) {
   const std::string& alias = dtarnServerAliasGet();
   const int status = ZemServerModelNameToAliasedURL(dtarnWide(alias.c_str()).c_str(),
                                                     dtarnWide(name.c_str()).c_str(), &url->data);
-  if (status == 0 && url->data) return 0;
-  return dpgError(56331, 1, "Call to ZemServerModelNameToAliasedURL for [%s , %s] failed [%d]\n",
-                  alias.c_str(), name.c_str(), status);
+  if (status == 0 && url->data) return true;
+  dpgError(56331, 1, "Call to ZemServerModelNameToAliasedURL for [%s , %s] failed [%d]\n",
+           alias.c_str(), name.c_str(), status);
+  return false;
 }
 
 // ---- Documents without content
@@ -80,11 +81,11 @@ int exportDummy(const dtarnFile* job, const char16_t* url, char16_t* dummy) {
   return ZemIntf3DExportToDummy(url, format, dummy);
 }
 
-int makeDummy(dtarnFile* job) {
+bool makeDummy(dtarnFile* job) {
   const std::string name = documentName(job);
   dvconStageReport(DVF_STAGE_LONG, ("Generating Dummy ZRL for " + name).c_str());
   dtarnOwnedText url;
-  if (findDocument(name, &url) != 0) return -1;
+  if (!findDocument(name, &url)) return false;
   char16_t dummy[ZEM_PATH_SIZE] = {};
   int status = 0;
   if (dvconInputTypeGet() > DVCON_CONTENT_FOREIGN_GRAPHICS) return refuseInput();
@@ -93,11 +94,11 @@ int makeDummy(dtarnFile* job) {
   } else {
     status = exportDummy(job, url.data, dummy);
   }
-  if (status == kReported) return -1;
+  if (status == kReported) return false;
   const bool isTest = dtarnDocumentTests(DTARN_TEST_DUMMY);
   if (status == ZEM_TK_NO_CHANGE && !isTest) {
     dtarnServerTell("Dummy ZRL is up to date\n");
-    return 0;
+    return true;
   }
   if (status != 0 || isTest) {
     if (status == ZEM_TK_CHECK_LAST_ERROR) dtarnPublishingErrorReport(job);
@@ -105,12 +106,12 @@ int makeDummy(dtarnFile* job) {
                              std::to_string(status) + "]\n");
   }
   monitor("Successfully Generated Dummy [" + dtarnNarrow(dummy) + "] for [" + name + "]\n");
-  if (dtarnDocumentCheckIn("Failed to Check In Dummy ZRL With Conflict [%s]\n",
-                           "Failed to Check In Dummy ZRL With Conflict [err=%s]\n") != 0) {
+  if (!dtarnDocumentCheckIn("Failed to Check In Dummy ZRL With Conflict [%s]\n",
+                            "Failed to Check In Dummy ZRL With Conflict [err=%s]\n")) {
     return dtarnDocumentFail("Failed to Check In Dummy ZRL\n");
   }
   monitor("Successfully checked in Dummy ZRL.\n");
-  return 0;
+  return true;
 }
 
 // ---- Import
@@ -141,12 +142,12 @@ int importModel(dtarnFile* job, const std::string& name, const char16_t* url) {
                                                     nullptr, nullptr, nullptr, &model->model);
 }
 
-int import(dtarnFile* job) {
+bool import(dtarnFile* job) {
   dtarnModel* model = job->model;
   const std::string name = documentName(job);
   if (dvconInputTypeGet() > DVCON_CONTENT_FOREIGN_GRAPHICS) return refuseInput();
   dtarnOwnedText url;
-  if (findDocument(name, &url) != 0) return -1;
+  if (!findDocument(name, &url)) return false;
   dvconStageReport(DVF_STAGE_LONG, ("Converting CAD Document with MQXB [" + name + " to " +
                                     dtarnContentName(dvconOutputTypeGet()) + "]")
                                        .c_str());
@@ -154,11 +155,11 @@ int import(dtarnFile* job) {
     dpgFatal("HQN Regression: Crash while MQXB Conversion\n");
   }
   const int status = importModel(job, name, url.data);
-  if (status == kReported) return -1;
+  if (status == kReported) return false;
   if (status == ZEM_TK_NO_CHANGE) {
     dtarnServerTell("Lumo Image is up to date\n");
     model->model = nullptr;
-    return 0;
+    return true;
   }
   if (status != 0 || !model->model) {
     model->model = nullptr;
@@ -172,29 +173,29 @@ int import(dtarnFile* job) {
   if (ZemMdlTypeGet(model->model, &modelType) == 0) model->modelType = modelType;
   monitor("Successfully imported " + name + "\n");
   dtarnServerTell("Uploading Lumo CAD document [" + model->modelName + "]\n");
-  if (dtarnDocumentCheckIn(
+  if (!dtarnDocumentCheckIn(
           "Failed to Check In Lumo Documents in MQXB conversion With Conflict [%s]\n",
-          "Failed to Check In Lumo CAD Document in MQXB conversion[err=%s] \n") != 0) {
+          "Failed to Check In Lumo CAD Document in MQXB conversion[err=%s] \n")) {
     return dtarnDocumentFail();
   }
   monitor("Successfully checked in Lumo Document[" + model->modelName + "] to [" +
           dtarnAliasedWorkspaceGet() + "]\n");
-  return 0;
+  return true;
 }
 
 }  // namespace
 
 dtarnDocumentResult dtarnDocumentImport(dtarnFile* job) {
   if ((job->jobFlags & DTARN_JOB_DUMMY_DOCUMENT) && dvconDummyZrlGet()) {
-    const int status = makeDummy(job);
+    const bool isMade = makeDummy(job);
     dvconProgressComplete();
-    if (status != 0) return dtarnDocumentResult::kFailed;
+    if (!isMade) return dtarnDocumentResult::kFailed;
     if (dvconInputTypeGet() != DVCON_CONTENT_HOST) return dtarnDocumentResult::kDone;
   }
   if (dvconInputTypeGet() < DVCON_CONTENT_FOREIGN) return dtarnDocumentResult::kGoOn;
-  const int status = import(job);
+  const bool isImported = import(job);
   dvconProgressComplete();
-  return status == 0 ? dtarnDocumentResult::kDone : dtarnDocumentResult::kFailed;
+  return isImported ? dtarnDocumentResult::kDone : dtarnDocumentResult::kFailed;
 }
 
 bool dtarnDocumentWasLost(const dtarnFile* job, int status) {

@@ -25,13 +25,16 @@ namespace {
 
 constexpr dtarnMonitorLine monitor = {DTARN_MONITOR_ROUTE};
 
-int exportFormats(dtarnFile* job) {
+bool exportFormats(dtarnFile* job) {
   const dvconOutputVariants* variants = dvconOutputVariantsGet();
-  if (!variants) { return dpgError(56328, 1, "No Options are given for Alternate Publishing\n"); }
-  if (dvconSingleLevelModeGet() == DVCON_LEVELS_VIEW_SINGLE) return 0;
-  const int status = dtarnExportZemIntoAltFormats(job, *variants);
+  if (!variants) {
+    dpgError(56328, 1, "No Options are given for Alternate Publishing\n");
+    return false;
+  }
+  if (dvconSingleLevelModeGet() == DVCON_LEVELS_VIEW_SINGLE) return true;
+  const bool areMade = dtarnExportZemIntoAltFormats(job, *variants) == 0;
   dvconOutputTypeSet(DVCON_CONTENT_NONE);
-  return status;
+  return areMade;
 }
 
 // What the host makes of the model.
@@ -97,6 +100,7 @@ int chooseConfiguration(const dtarnFile* job, int format) {
   return status == 0 && supported ? wanted : ZEM_ASSEMBLY_FLAT;
 }
 
+// The host's status.
 int write(const dtarnFile* job, const Target& target, const std::string& path) {
   const std::u16string name = dtarnWide(path.c_str());
   if (job->useDefExportProfile) {
@@ -109,20 +113,20 @@ int write(const dtarnFile* job, const Target& target, const std::string& path) {
                             takesFaces ? faces.data : nullptr, nullptr, nullptr);
 }
 
-int setOptions(const dtarnFile* job) {
+bool setOptions(const dtarnFile* job) {
   if (drcpFileGetInteger(job->file->recipe->adapter, "convertMQXBCable", 1) != 0) {
     const int status = dtarnConfigoptSet("out3d_cables", "yes");
     if (status != 0) { dpgWarning(1, "Failed to set config option intf3d_out_cable [%d]", status); }
   }
   const int status = dtarnConfigoptSet("mqxb_export_v5_to_ws_enable", "yes");
-  if (status == 0 && !dtarnDocumentTests(DTARN_TEST_OPTION_OR_TYPE)) return 0;
+  if (status == 0 && !dtarnDocumentTests(DTARN_TEST_OPTION_OR_TYPE)) return true;
   dtarnServerTell("Failed to set mqxb_export_v5_to_ws_enable config options [err = " +
                   std::to_string(status) + "]\n");
   return dtarnDocumentFail();
 }
 
-int publish(dtarnFile* job) {
-  if (setOptions(job) != 0) return -1;
+bool publish(dtarnFile* job) {
+  if (!setOptions(job)) return false;
   Target target;
   if (!chooseTarget(job->model, &target)) {
     dtarnServerTell("QXB: Improper export type for MQXB Conversion [" +
@@ -135,7 +139,7 @@ int publish(dtarnFile* job) {
       dtarnDocumentTests(DTARN_TEST_TRANSLATION) ? 0 : write(job, target, workspacePath(name));
   if (status == ZEM_TK_NO_CHANGE) {
     dtarnServerTell("CATIA Image is up to date\n");
-    return 0;
+    return true;
   }
   if (status == ZEM_TK_CHECK_LAST_ERROR &&
       dtarnPublishingErrorReport(job) == ZEM_MQXB_DUMMY_CREATED) {
@@ -146,22 +150,23 @@ int publish(dtarnFile* job) {
     return dtarnDocumentFail();
   }
   monitor("Successfully Exported Lumo Document in MQXB Conversion.\n");
-  if (dtarnDocumentCheckIn("Failed to CheckIn workspace in MQXB Conversion With Conflict [%s]\n",
-                           "Failed to CheckIn workspace in MQXB Conversion [err=%s] \n") != 0) {
+  if (!dtarnDocumentCheckIn("Failed to CheckIn workspace in MQXB Conversion With Conflict [%s]\n",
+                            "Failed to CheckIn workspace in MQXB Conversion [err=%s] \n")) {
     return dtarnDocumentFail();
   }
   monitor(std::string("Successfully Checked In ") + dtarnContentName(dvconOutputTypeGet()) +
           " CAD Document in MQXB Conversion [" + name + "].\n");
-  return 0;
+  return true;
 }
 
 }  // namespace
 
 int dtarnMixedCadPublish(dtarnFile* job) {
-  if (dvconOutputTypeGet() == DVCON_CONTENT_ALTERNATE) return exportFormats(job);
+  if (dvconOutputTypeGet() == DVCON_CONTENT_ALTERNATE) return exportFormats(job) ? 0 : -1;
   const dtarnModel* model = job->model;
   if (!dtarnModelIsPart(model) && !dtarnModelIsAssembly(model)) {
-    return dtarnDocumentFail("Improper input type for MQXB Conversion\n");
+    dtarnDocumentFail("Improper input type for MQXB Conversion\n");
+    return -1;
   }
   dvconStageReport(DVF_STAGE_LONG, ("Converting CAD Document with MQXB [" + model->fileName +
                                     " to " + dtarnContentName(dvconOutputTypeGet()) + "]")
@@ -169,7 +174,7 @@ int dtarnMixedCadPublish(dtarnFile* job) {
   if (dtarnDocumentTests(DTARN_TEST_CRASH)) {
     dpgFatal("HQN Regression: Crash while MQXB Conversion\n");
   }
-  const int status = publish(job);
+  const bool isPublished = publish(job);
   dvconProgressComplete();
-  return status;
+  return isPublished ? 0 : -1;
 }

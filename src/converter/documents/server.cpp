@@ -66,9 +66,10 @@ const char* dtarnContentName(int32_t type) {
   return type >= 0 && type <= DVCON_CONTENT_FOREIGN_GRAPHICS ? names[type] : "";
 }
 
-int dtarnDocumentFail(const std::string& message) {
+bool dtarnDocumentFail(const std::string& message) {
   dvconErrorFlagSet(true);
-  return dpgError(56332, 1, "%s", message.c_str());
+  dpgError(56332, 1, "%s", message.c_str());
+  return false;
 }
 
 bool dtarnDocumentTests(dtarnDocumentTest test) { return dvconAutomatedTestGet() == test; }
@@ -94,17 +95,17 @@ int32_t dtarnPublishingErrorReport(const dtarnFile* job) {
   return code;
 }
 
-int dtarnDocumentCheckIn(const char* conflictText, const char* errorText) {
+bool dtarnDocumentCheckIn(const char* conflictText, const char* errorText) {
   ZemServerconflicts conflicts = nullptr;
   const int status = dtarnDocumentTests(DTARN_TEST_CHECKIN)
                          ? ZEM_TK_GENERAL_ERROR
                          : ZemServerObjectsCheckin(nullptr, nullptr, &conflicts);
-  if (status == 0) return 0;
+  if (status == 0) return true;
   const bool isConflict = status == ZEM_TK_CHECKOUT_CONFLICT;
   std::string text = isConflict ? conflictText : errorText;
   text.replace(text.find("%s"), 2,
                isConflict ? dtarnConflictDescription(conflicts) : std::to_string(status));
   dtarnServerTell(text);
   undoCheckOut();
-  return -1;
+  return false;
 }

@@ -12,8 +12,8 @@ void dtarnServerTell(const std::string& text);
 // "NONE", "LUMO", "CATIAV5" or "CGR".
 const char* dtarnContentName(int32_t type);
 
-// The request has failed as a whole: always -1. `message` goes into the report.
-int dtarnDocumentFail(const std::string& message = "ZRL Creation Failed\n");
+// The request has failed as a whole: always false. `message` goes into the report.
+bool dtarnDocumentFail(const std::string& message = "ZRL Creation Failed\n");
 
 // What the request wants to see go wrong, for tests of servers.
 enum dtarnDocumentTest : int32_t {
@@ -30,6 +30,6 @@ bool dtarnDocumentTests(dtarnDocumentTest test);
 int32_t dtarnPublishingErrorReport(const dtarnFile* job);
 
 // Checks in what the workspace holds. After a failure the check-out is undone, and the server gets the
-// text for a conflict, with its description in place of "%s", or that for an error with its status. 0 or
-// -1; the rest of the report is the caller's.
-int dtarnDocumentCheckIn(const char* conflictText, const char* errorText);
+// text for a conflict, with its description in place of "%s", or that for an error with its status.
+// The rest of the report is the caller's.
+bool dtarnDocumentCheckIn(const char* conflictText, const char* errorText);

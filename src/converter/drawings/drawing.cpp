@@ -91,24 +91,26 @@ class CurrentSheet {
   int number_ = 0;
 };
 
-int readFormat(const dtarnFile* job) {
+dtarnDrawingFormat readFormat(const dtarnFile* job) {
   if (job->model->fileType != ZEM_MDL_DRAWING) return DTARN_DRAWING_HPGL;
   const int format = drcpFileGetInteger(job->file->recipe->adapter, "outputDXFDrawing", 0);
-  if (format >= DTARN_DRAWING_HPGL && format <= DTARN_DRAWING_PDF) return format;
+  if (format >= DTARN_DRAWING_HPGL && format <= DTARN_DRAWING_PDF) {
+    return static_cast<dtarnDrawingFormat>(format);
+  }
   dpgError(56297, 1, "Invalid drawing output format setting (%d) - Reverting to HPGL\n", format);
   return DTARN_DRAWING_HPGL;
 }
 
 bool writeSheets(dtarnFile* job, int count) {
   const CurrentSheet current(job->model->model);
-  const int format = readFormat(job);
+  const dtarnDrawingFormat format = readFormat(job);
   switch (format) {
     case DTARN_DRAWING_HPGL:
       return dtarnDrawingPlot(job, count);
     case DTARN_DRAWING_PDF:
       return dtarnDrawingExportPdf(job, count);
     default:
-      return dtarnDrawingExportSheets(job, static_cast<dtarnDrawingFormat>(format), count);
+      return dtarnDrawingExportSheets(job, format, count);
   }
 }
 

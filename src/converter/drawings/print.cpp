@@ -13,6 +13,8 @@
 
 namespace {
 
+// ---- All of these answer the host's status
+
 int setDefaults(ZemMdl drawing, dtarnPrintOptions* options) {
   int sheet = 0, size = 0;
   double width = 0, height = 0;

@@ -217,9 +217,9 @@ std::string keepFormat(dvfFile* file, const char* source, const std::string& bas
   const std::string started = dvfFileStartOutput(file, DVF_OUTPUT_FILE_EXTRA, name.get());
   if (started.empty()) return "";
   // Another one has been read, and what is wrong with it is told.
-  const int status = isPng ? dvconTextureWrite(source, name.get(), started.c_str())
-                           : dpgFileCopy(started.c_str(), source);
-  if (status != 0) return "";
+  const bool isWritten = isPng ? dvconTextureWrite(source, name.get(), started.c_str())
+                               : dpgFileCopy(started.c_str(), source) == 0;
+  if (!isWritten) return "";
   dpgWarning(1, "Texture file \"%s\" keeps its format, which viewers of the job may not read%s\n",
              name.get(), isPng ? ": PNG pictures can't be converted" : "");
   dpgReplaceText(&texture->outputName, name.get());
@@ -239,7 +239,7 @@ void writePicture(dvfFile* file, const char* source, dvfSource* texture) {
   const bool isPng =
       dpiFileTypeFromExtension(source) != dpiFileTypeFromExtension(texture->outputName) &&
       dpiImageFileIsPng(source);
-  if (isPng || dvconTextureWrite(source, texture->outputName, started.c_str()) != 0) {
+  if (isPng || !dvconTextureWrite(source, texture->outputName, started.c_str())) {
     started = keepFormat(file, source, base, isPng, texture);
     if (started.empty()) return;
   }
@@ -324,6 +324,13 @@ dtarnItemAppearancePtr dtarnItemAppearanceGet(dtarnFile* job, int32_t type, int3
   if (hasColour) record->props = props;
   record->placement = placement;
   record->texture = texture;
+  return record;
+}
+
+dtarnItemAppearancePtr dtarnPropsItemAppearance(dtarnFile* job, const ZemAppearanceProps& props) {
+  if (!isUsable(job, props)) return nullptr;
+  auto record = std::make_shared<dtarnItemAppearance>();
+  record->props = props;
   return record;
 }
 

@@ -26,6 +26,7 @@ using dtarnItemAppearancePtr = std::shared_ptr<dtarnItemAppearance>;
 // What the host says about an item; null when it has neither colour nor texture of its own.
 dtarnItemAppearancePtr dtarnItemAppearanceGet(dtarnFile* job, int32_t type, int32_t id,
                                               const ZemModelitem* item);
+dtarnItemAppearancePtr dtarnPropsItemAppearance(dtarnFile* job, const ZemAppearanceProps& props);
 dtarnItemAppearancePtr dtarnItemAppearanceCopy(const dtarnItemAppearancePtr& record);
 
 // The appearance of the structure file's table. Null for null.

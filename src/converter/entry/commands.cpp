@@ -223,18 +223,18 @@ void addRibbonCommand(const char* name, dtarnCommandAction action, const char* l
   if (status != 0) dpgError(56085, 1, "Unable to Designate recipe menu action - %d\n", status);
 }
 
-int convertCommandLine(int argumentCount, char** arguments) {
+bool convertCommandLine(int argumentCount, char** arguments) {
   char** files = nullptr;
   const int fileCount = dvconArgumentsParse(argumentCount, arguments, true, &files);
-  if (dpgErrors.pendingAction != DPG_ABORT_NONE) return -1;
+  if (dpgErrors.pendingAction != DPG_ABORT_NONE) return false;
   drcpFile* recipe = dvconRecipeLoad();
   if (!recipe) {
     dpgWarning(1, "Invalid Recipe file specified\n");
-    return -1;
+    return false;
   }
   drcpFileClose(recipe);
-  if (dvconWorkerSetup(fileCount, files) != 0) return -1;
-  return dvconJobsRun(dtarnFileConvertStart, dtarnFileConvertComplete) == 0 ? 0 : -1;
+  return dvconWorkerSetup(fileCount, files) == 0 &&
+         dvconJobsRun(dtarnFileConvertStart, dtarnFileConvertComplete) == 0;
 }
 
 }  // namespace
@@ -278,14 +278,15 @@ void dtarnInteractiveCommandsAdd(const char* recipeName, const char* outputPath)
 }
 
 int dtarnCommandLineConvert(int argumentCount, char** arguments) {
-  if (!dpgGetenv("KSTEL_UTF8_ENCODING")) dpgPutenv("KSTEL_UTF8_ENCODING=TRUE");
   std::string adapterMode;
   const bool hasMode = dtarnConfigoptGet("adapter_mode", &adapterMode) == 0;
   dtarnBannerInit(arguments[0]);
   dtarnState.jobFlags |= DTARN_PROCESS_COMMAND_LINE;
   dtarnState.displayState = 1;
 
-  const int result = dpgGuard(-1, [=] { return convertCommandLine(argumentCount, arguments); });
+  const bool converted =
+      dpgGuard(false, [=] { return convertCommandLine(argumentCount, arguments); });
+  const int result = converted ? 0 : -1;
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_JOB, "Conversion complete, returning %d\n",
              result);
   // The host and its other commands go on, whatever this line asked for.

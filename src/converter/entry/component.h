@@ -16,7 +16,7 @@ int dtarnFileConvertComponent(dtarnFile* job);
 // Tests and stores the feature flags of the current assembly.
 uint32_t dtarnAssemblyTestForFeature(dtarnFile* job);
 
-// Loads the design model of a process assembly's component; `data` is the job.
+// Loads the design model of a process assembly's component; `data` is the job. 0 to go on.
 int dtarnProcessComponentLoad(const ZemModelitem* feature, int status, void* data);
 
 // Looks for the source's model among those in session; 0 also when it isn't there.

@@ -166,6 +166,10 @@ struct dtarnProcess {
   ZemSimprep simprep = {};
   ZemSimprepdata* simprepData = nullptr;  // the host's; null while it isn't at hand
 
+  // Faces without an exact form only have ids once an assembly has given one a look.
+  bool facesArePainted = false;
+  bool facesLackIds = false;  // those that were converted before
+
   bool subAssemblySimpreps = false;
   int32_t nestingDepth = 0;    // odd while a progress line is open
   int32_t asmFeatureMark = 0;  // of the top assembly: 0 none, 1 direct, 2 below, 3 both

@@ -3,6 +3,7 @@
 #include <string>
 
 #include "converter/client/host.h"
+#include "converter/client/host_array.h"
 #include "converter/documents/documents.h"
 #include "converter/entry/component.h"
 #include "converter/entry/error.h"
@@ -88,13 +89,11 @@ void monitorSession() {
              dtarnState.macroCount);
   int index = 0;
   for (const int type : {ZEM_MDL_ASSEMBLY, ZEM_MDL_PART, ZEM_MDL_DRAWING}) {
-    ZemMdl* models = nullptr;
-    int count = 0;
-    const int status = ZemSessionMdlList(type, &models, &count);
+    dtarnHostArray<ZemMdl> models;
+    const int status = ZemSessionMdlList(type, &models.data, &models.count);
     if (status == 0) {
       dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_SESSION,
-                 "%d ZemSessionMdlList returned %d\n", index, count);
-      ZemArrayFree(&models);
+                 "%d ZemSessionMdlList returned %d\n", index, models.count);
     } else if (status == ZEM_TK_E_NOT_FOUND) {
       dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_SESSION,
                  "%d ZemSessionMdlList returned NOT_FOUND\n", index);
@@ -170,6 +169,7 @@ int dtarnFileConvertComplete() {
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_SESSION, "dtarnFileConvertComplete - %d %d\n",
              endsTheApplication(), dtarnState.displayState);
   dtarnState.subAssemblySimpreps = false;
+  dtarnState.facesArePainted = dtarnState.facesLackIds = false;
   if (dtarnState.modelWindow != 0) {
     dtarnModelWindowDelete(dtarnState.modelWindow);
     dtarnState.modelWindow = 0;

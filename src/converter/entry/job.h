@@ -3,6 +3,8 @@
 // How the whole run went can be read afterwards: dvconFailureCountGet (driver/dvcon/request.h).
 #pragma once
 
+#include <string>
+
 #include "host/interface/zem.h"
 
 struct dtarnFile;
@@ -13,6 +15,9 @@ int dtarnFileConvertContinue(int command, void* data);
 
 // Takes jobs from the driver until it says exit, or until the host must run macros first.
 void dtarnFileConvertMain();
+
+// Spells the names of a requested model as its job will (dvconModelNameHook).
+void dtarnRequestNameModel(bool inWorkspace, std::string* file, std::string* part);
 
 // The context of a job from its texts, each of which may be null; null on failure (reported).
 dtarnFile* dtarnFileConvertInit(const char* recipe, const char* file, const char* workspace,

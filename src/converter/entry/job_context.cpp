@@ -24,6 +24,7 @@
 #include "foundation/dpg/filename.h"
 #include "foundation/dpg/text.h"
 #include "foundation/drcp/recipe.h"
+#include "platform/plat/path.h"
 #include "structure/dvf/assembly/assembly.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/file_attributes.h"
@@ -245,6 +246,14 @@ std::string instanceFileName(const std::string& part, const std::string& extensi
   return "";
 }
 
+// The names of a requested model as its record has them: in lower case, without a version.
+void spellModel(std::string* file, std::string* part) {
+  const FileName name = splitName(*file);
+  const std::string whole = name.name + (name.extension.empty() ? "" : "." + name.extension);
+  *file = name.directory + dtarnFileNameLowered(name.directory, whole);
+  *part = instanceFileName(*part, dpgLowered(name.extension));
+}
+
 // Names the record after the model file and, for an instance of a family, after the part.
 void nameModel(dtarnModel* model, const std::string& path, const std::string& part) {
   const FileName file = splitName(path);
@@ -311,6 +320,13 @@ void prepareSessionModel(dtarnFile* job) {
 
 }  // namespace
 
+void dtarnRequestNameModel(bool inWorkspace, std::string* file, std::string* part) {
+  const std::string asked = *file;
+  spellModel(file, part);
+  const std::string found = inWorkspace ? "" : plat::ExistingVersion(*file);
+  if (!found.empty()) warnOfOtherVersion(asked.c_str(), found.c_str());
+}
+
 dtarnFile* dtarnFileCreate(dvfFile* structureFile) {
   auto* job = new dtarnFile;
   job->file = structureFile;
@@ -345,11 +361,8 @@ dtarnFile* dtarnFileConvertInit(const char* recipe, const char* file, const char
   dtarnSessionModel inSession;
   if (!dtarnSessionModelFind(&request, &inSession)) return nullptr;
 
-  const FileName name = splitName(request.file);
-  const std::string extension = dpgLowered(name.extension);
-  const std::string whole = name.name + (name.extension.empty() ? "" : "." + name.extension);
-  const std::string path = name.directory + dtarnFileNameLowered(name.directory, whole);
-  const std::string partName = instanceFileName(request.part, extension);
+  std::string path = request.file, partName = request.part;
+  spellModel(&path, &partName);
 
   // The recipe names a representation of the product, not of a component with its own request.
   const bool isProduct = dvconLevelGet() == 1;

@@ -122,7 +122,7 @@ bool enterDirectory(const dtarnFile* job) {
   return true;
 }
 
-int retrieve(dtarnFile* job) {
+bool retrieve(dtarnFile* job) {
   dtarnModel* model = job->model;
   const std::string stage =
       "Loading " + model->modelName + "." + dtarnFileTypeName(model->fileType);
@@ -133,26 +133,25 @@ int retrieve(dtarnFile* job) {
              model->fileType, representation ? representation : "<master_rep>");
   model->featureFlags = DTARN_FEATURE_UNKNOWN;
   const int status = loadModel(job, representation);
-  if (status == 0) return 0;
+  if (status == 0) return true;
   model->model = nullptr;
-  if (status == DTARN_RETRIEVE_REPORTED) return -1;
-  if (dtarnDocumentWasLost(job, status)) return -1;
-  return dpgError(56127, 1, "Failure to retrieve %s name %s%s%s (err = %d)\n",
-                  model->fileName.c_str(), model->modelName.c_str(),
-                  representation ? " simp-rep " : "", dpgEmptyIfNull(representation), status);
+  if (status != DTARN_RETRIEVE_REPORTED && !dtarnDocumentWasLost(job, status)) {
+    dpgError(56127, 1, "Failure to retrieve %s name %s%s%s (err = %d)\n", model->fileName.c_str(),
+             model->modelName.c_str(), representation ? " simp-rep " : "",
+             dpgEmptyIfNull(representation), status);
+  }
+  return false;
 }
 
 // With the model's folder as the host's working directory.
-int loadFromDirectory(dtarnFile* job) {
+bool loadFromDirectory(dtarnFile* job) {
   const dtarnWorkspaceResult workspace = dtarnWorkspaceOpen(job);
   if (workspace != dtarnWorkspaceResult::kReady) {
-    return workspace == dtarnWorkspaceResult::kExported ? 0 : -1;
+    return workspace == dtarnWorkspaceResult::kExported;
   }
-  if (dtarnPackageSave(job) != 0) return -1;
+  if (!dtarnPackageSave(job)) return false;
   const dtarnDocumentResult document = dtarnDocumentImport(job);
-  if (document != dtarnDocumentResult::kGoOn) {
-    return document == dtarnDocumentResult::kDone ? 0 : -1;
-  }
+  if (document != dtarnDocumentResult::kGoOn) { return document == dtarnDocumentResult::kDone; }
   return retrieve(job);
 }
 
@@ -177,12 +176,13 @@ int dtarnFileConvertLoad(dtarnFile* job) {
                     model->fileName.c_str());
   }
   if (!enterDirectory(job)) return -1;
-  const int status = loadFromDirectory(job);
+  const bool isLoaded = loadFromDirectory(job);
   dtarnDirectoryRestore();
-  if (status != 0 || !model->model) return status;
+  if (!isLoaded) return -1;
+  if (!model->model) return 0;
 
   dvconProgressComplete();
-  if (dtarnSourceSave(job) != 0 && dpgErrors.jobFailed) return -1;
+  if (!dtarnSourceSave(job) && dpgErrors.jobFailed) return -1;
   if (dtarnWantsSourceOnly(job)) {
     model->model = nullptr;
     return 0;

@@ -140,9 +140,7 @@ int dtarnObjectGetInfo(ZemMdl model, std::string* fileName, std::string* workspa
     }
   } else {
     file = directory + name;
-    for (char& c : file) {
-      if (c == '\\') c = '/';
-    }
+    dpgFileNameToSlashes(file.data());
     const std::string versioned = file + "." + std::to_string(path.version);
     if (path.version > 0 && dpgFileExists(versioned.c_str())) {
       file = versioned;
@@ -159,11 +157,10 @@ const char* dtarnStringGetTrailingNumber(const char* text) { return dpgFileNameV
 
 std::string dtarnFileNameLowered(const std::string& directory, const std::string& name) {
   const std::string lowered = dpgLowered(name);
-  const auto isThere = [&directory](const std::string& spelt) {
-    const std::string path = plat::LinuxPath(directory + spelt);
-    return plat::ExistingVersion(path).starts_with(path);
-  };
-  return lowered != name && isThere(name) && isThere(lowered) ? name : lowered;
+  const std::string path = plat::LinuxPath(directory + name);
+  const bool isKept = lowered != name && plat::ExistingVersion(path).starts_with(path) &&
+                      plat::HasOtherSpelling(path);
+  return isKept ? name : lowered;
 }
 
 std::string dtarnNameWithoutVersion(const std::string& fileName) {

@@ -9,6 +9,7 @@
 #include "converter/entry/names.h"
 #include "converter/entry/session.h"
 #include "foundation/dpg/error.h"
+#include "foundation/dpg/filename.h"
 #include "foundation/dpg/message.h"
 
 namespace {
@@ -67,9 +68,7 @@ int dtarnTexturePathSet(const char* directory) {
     dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_JOB, "Adding texture search path [%s]\n",
                directory);
     std::string path = directory;
-    for (char& c : path) {
-      if (c == '/') c = '\\';
-    }
+    dpgFileNameToBackslashes(path.data());
     if (dtarnConfigoptSet("texture_path", path.c_str()) == 0) return 0;
   }
   return dpgError(56286, 1, "Call to ZemConfigoptSet to set texture search path failed\n");

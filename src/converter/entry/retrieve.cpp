@@ -40,6 +40,8 @@ bool isManufacturingAssembly(const dtarnModel* model) {
   return (subtype >= 14 && subtype <= 23) || subtype == 25;
 }
 
+// ---- From here on, int is the host's status or DTARN_RETRIEVE_REPORTED
+
 int retrieveWhole(dtarnModel* model) {
   const std::u16string name = dtarnWide(model->modelName.c_str());
   if (!dtarnModelIsAssembly(model) || !isManufacturingAssembly(model)) {

@@ -296,15 +296,13 @@ int dtarnModelCloseAll(bool all) {
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_SESSION, "dtarnModelCloseAll - %d\n", all);
   int index = 0;
   for (const int type : {ZEM_MDL_DRAWING, ZEM_MDL_ASSEMBLY, ZEM_MDL_PART}) {
-    ZemMdl* models = nullptr;
-    int count = 0;
-    const int listed = ZemSessionMdlList(type, &models, &count);
+    dtarnHostArray<ZemMdl> models;
+    const int listed = ZemSessionMdlList(type, &models.data, &models.count);
     if (listed == 0) {
-      if (count > 0) {
+      if (models.count > 0) {
         dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_SESSION,
-                   "ZemSessionMdlList Type %d: Files: %d\n", index, count);
+                   "ZemSessionMdlList Type %d: Files: %d\n", index, models.count);
       }
-      ZemArrayFree(&models);
     } else if (listed != ZEM_TK_E_NOT_FOUND) {
       dpgWarning(1, "ZemSessionMdlList failed for type %d\n", index);
     }

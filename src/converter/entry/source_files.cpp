@@ -48,57 +48,62 @@ std::string updatedFile(const std::string& folder, const std::string& model) {
   return !isThere && dpgFileExists((folder + accelerator).c_str()) ? accelerator : model;
 }
 
-int exportPackage(const dtarnFile* job, const std::string& folder) {
+// Whether the host did it, which is reported when not.
+bool succeeded(int status, int32_t code, const char* message) {
+  if (status != 0) dpgError(code, 1, message, status);
+  return status == 0;
+}
+
+// `objects` are an array of the host, of the kind ZEM_EXPORT_...
+bool exportObjects(int kind, void* objects, const std::string& folder) {
+  return succeeded(ZemCurrentWorkspaceExport(kind, objects, hostFolder(folder).c_str()), 56320,
+                   "ZemCurrentWorkspaceExport failed, error %d\n");
+}
+
+bool exportPackage(const dtarnFile* job, const std::string& folder) {
   const std::vector<std::string> models = dvconPkgsyncListOfJob(job->file);
   if (models.empty()) {
-    return dpgError(56326, 1, "Failed to create list of Updated files for Lumo Zem.\n");
+    dpgError(56326, 1, "Failed to create list of Updated files for Lumo Zem.\n");
+    return false;
   }
   dtarnHostArray<ZemMdlnameRecord> names;
-  int status = ZemArrayAlloc(0, 1, &names.data);
-  if (status != 0) {
-    return dpgError(56241, 1, "ZemArrayAlloc failed in dtarnModelsExport (err = %d).\n", status);
+  if (!succeeded(ZemArrayAlloc(0, 1, &names.data), 56241,
+                 "ZemArrayAlloc failed in dtarnModelsExport (err = %d).\n")) {
+    return false;
   }
   for (const std::string& model : models) {
     const ZemMdlnameRecord record = nameRecord(dtarnNameWithoutVersion(model));
-    status = ZemArrayObjectAdd(&names.data, 1, &record);
-    if (status != 0) {
-      return dpgError(56241, 1, "ZemArrayObjectAdd failed in dtarnModelsExport (err = %d).\n",
-                      status);
+    if (!succeeded(ZemArrayObjectAdd(&names.data, 1, &record), 56241,
+                   "ZemArrayObjectAdd failed in dtarnModelsExport (err = %d).\n")) {
+      return false;
     }
   }
   dvconStageReport(DVF_STAGE_LONG, "Exporting Models");
-  status = ZemCurrentWorkspaceExport(ZEM_EXPORT_NAMES, names.data, hostFolder(folder).c_str());
-  if (status != 0) {
-    return dpgError(56320, 1, "ZemCurrentWorkspaceExport failed, error %d\n", status);
-  }
+  if (!exportObjects(ZEM_EXPORT_NAMES, names.data, folder)) return false;
   dvconUpdatedFiles updated;
   for (const std::string& model : models) updated.push_back({updatedFile(folder, model)});
   dvconPackageSyncListSet(updated);
   dvconProgressComplete();
-  return 0;
+  return true;
 }
 
-int exportModel(const char16_t* url, const std::string& folder) {
+bool exportModel(const char16_t* url, const std::string& folder) {
   dtarnHostArray<const char16_t*> urls;
-  int status = ZemArrayAlloc(0, 1, &urls.data);
-  if (status != 0) {
-    return dpgError(56241, 1, "ZemArrayAlloc failed in dtarnModelExport (err = %d).\n", status);
-  }
-  status = ZemArrayObjectAdd(&urls.data, 1, &url);
-  if (status != 0) {
-    return dpgError(56241, 1, "ZemArrayObjectAdd failed in dtarnModelExport (err = %d).\n", status);
+  if (!succeeded(ZemArrayAlloc(0, 1, &urls.data), 56241,
+                 "ZemArrayAlloc failed in dtarnModelExport (err = %d).\n") ||
+      !succeeded(ZemArrayObjectAdd(&urls.data, 1, &url), 56241,
+                 "ZemArrayObjectAdd failed in dtarnModelExport (err = %d).\n")) {
+    return false;
   }
   dvconStageReport(DVF_STAGE_LONG, "Exporting Model");
-  status = ZemCurrentWorkspaceExport(ZEM_EXPORT_URLS, urls.data, hostFolder(folder).c_str());
-  if (status != 0) {
-    return dpgError(56320, 1, "ZemCurrentWorkspaceExport failed, error %d\n", status);
-  }
+  if (!exportObjects(ZEM_EXPORT_URLS, urls.data, folder)) return false;
   dvconProgressComplete();
-  return 0;
+  return true;
 }
 
-int failForFolder() {
-  return dpgError(56319, 1, "Source export failed - failed to get output path\n");
+bool failForFolder() {
+  dpgError(56319, 1, "Source export failed - failed to get output path\n");
+  return false;
 }
 
 // Whether the host has to bring the source files of a list.
@@ -116,25 +121,27 @@ bool dtarnWantsSourceOnly(const dtarnFile* job) {
          job->file->shapeWriterCount == 0 && job->model->mode != DTARN_MODE_MINIMUM;
 }
 
-int dtarnPackageSave(dtarnFile* job) {
-  if (!isPackage(job) || dvconPackageSyncListIsSet()) return 0;
+bool dtarnPackageSave(dtarnFile* job) {
+  if (!isPackage(job) || dvconPackageSyncListIsSet()) return true;
   const dpgOwned<char> folder(dvfFileSourceOutputPath(job->file));
   return folder ? exportPackage(job, folder.get()) : failForFolder();
 }
 
-int dtarnSourceSave(dtarnFile* job) {
-  if (isPackage(job)) return 0;
+bool dtarnSourceSave(dtarnFile* job) {
+  if (isPackage(job)) return true;
   const dpgOwned<char> folder(dvfFileSourceOutputPath(job->file));
-  if (!folder) return 0;
+  if (!folder) return true;
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_JOB, "Saving model to [%s]\n", folder.get());
   dvconStageReport(DVF_STAGE_LONG, "Saving Model");
-  const int status = ZemMdlnameBackup(job->model->model, hostFolder(folder.get()).c_str());
-  if (status != 0) return dpgError(56314, 1, "ZemMdlnameBackup failed, error %d\n", status);
+  if (!succeeded(ZemMdlnameBackup(job->model->model, hostFolder(folder.get()).c_str()), 56314,
+                 "ZemMdlnameBackup failed, error %d\n")) {
+    return false;
+  }
   dvconProgressComplete();
-  return 0;
+  return true;
 }
 
-int dtarnSourceExport(dtarnFile* job, const char16_t* url) {
+bool dtarnSourceExport(dtarnFile* job, const char16_t* url) {
   const dpgOwned<char> folder(dvfFileSourceOutputPath(job->file));
   if (!folder) return failForFolder();
   dtarnModelCloseAll(true);

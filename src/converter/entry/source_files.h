@@ -8,12 +8,12 @@ struct dtarnFile;
 bool dtarnWantsSourceOnly(const dtarnFile* job);
 
 // For a package export: the host saves the models of its list from the open workspace, before the
-// job loads its own. 0 also for other jobs; -1 after a report.
-int dtarnPackageSave(dtarnFile* job);
+// job loads its own. True also for other jobs; false after a report.
+bool dtarnPackageSave(dtarnFile* job);
 
-// Saves the loaded model with what it refers to. 0 also when the job doesn't ask for it; -1 after a
-// report.
-int dtarnSourceSave(dtarnFile* job);
+// Saves the loaded model with what it refers to. True also when the job doesn't ask for it; false
+// after a report.
+bool dtarnSourceSave(dtarnFile* job);
 
-// Takes them from the open workspace, where `url` names the model. 0 or -1 (reported).
-int dtarnSourceExport(dtarnFile* job, const char16_t* url);
+// Takes them from the open workspace, where `url` names the model. False after a report.
+bool dtarnSourceExport(dtarnFile* job, const char16_t* url);

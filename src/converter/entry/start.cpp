@@ -102,11 +102,10 @@ void enterJobLoop() {
 }
 
 // A run that ends before its first job.
-int endAtOnce() {
+void endAtOnce() {
   if (dpgErrorGetLastCode() != 0) dvconFailureCountSet(std::max(dvconFailureCountGet(), 1));
   dtarnResultWrite();
   zem_term();
-  return 0;
 }
 
 }  // namespace
@@ -118,11 +117,14 @@ int user_initialize(int, void*, const char*, const char*, char16_t*) {
 void user_terminate() { dpgPurgeLast(); }
 
 void dtarnBannerInit(const char* programName) {
+  // Texts of the host and names of files are UTF-8: read in an old character set they'd be garbled.
+  dpgPutenv("KSTEL_UTF8_ENCODING=TRUE");
   dvconInit(programName, nullptr, "Convert Tarn files to Lumo View file formats.\n",
             "Release " DPG_VERSION);
   dvfReadersInit();
   dvfWritersInit();
   ddplInit(dtarnDplFileConvert);
+  dvconModelNameHook = dtarnRequestNameModel;
   dvfRelease.hostModelKey = free;
   dvfRelease.hostHandle = free;
   if (const char* language = dpgGetenv("ZEM_LANG")) {
@@ -147,14 +149,18 @@ int dtarnAdapterInit() {
   if (batchFile) dpgRemove(argument.c_str() + 1);
   writeStartComment();
   dpgOptionsEnvironmentClear(nullptr);
-  if (dpgErrors.pendingAction != DPG_ABORT_NONE) return endAtOnce();
+  if (dpgErrors.pendingAction != DPG_ABORT_NONE) {
+    endAtOnce();
+    return 0;
+  }
   if (dvconRunModeGet() == DVF_RUN_INTERACTIVE) {
     dtarnInteractiveCommandsAdd(dvconRecipeNameGet(), dvconOutputPathGet());
     return 0;
   }
   if (dvconWorkerSetup(fileCount, files) != 0 ||
       !dtarnButtonCommandAdd("TARN2KS", dtarnFileConvertContinue, "tarn2ks", 56091, 56092)) {
-    return endAtOnce();
+    endAtOnce();
+    return 0;
   }
   dvconProgressComplete();
   if (const char* alias = dpgGetenv("KSTEL_TARN2KS_OFFLINE")) {

@@ -217,7 +217,7 @@ dtarnWorkspaceResult download(dtarnFile* job, const std::string& alias) {
   if (!checkOut(job, file, url.data) || !dtarnWantsSourceOnly(job)) {
     return dtarnWorkspaceResult::kReady;
   }
-  if (dtarnSourceExport(job, url.data) == 0) return dtarnWorkspaceResult::kExported;
+  if (dtarnSourceExport(job, url.data)) return dtarnWorkspaceResult::kExported;
   return dpgErrors.jobFailed ? dtarnWorkspaceResult::kFailed : dtarnWorkspaceResult::kReady;
 }
 

@@ -8,6 +8,7 @@
 #include <unordered_map>
 
 #include "converter/client/host.h"
+#include "converter/client/visit_action.h"
 #include "converter/entry/annotation.h"
 #include "converter/entry/component.h"
 #include "converter/entry/error.h"
@@ -26,7 +27,6 @@
 #include "driver/dvcon/request.h"
 #include "foundation/dpg/attributes.h"
 #include "foundation/dpg/error.h"
-#include "foundation/dpg/guard.h"
 #include "foundation/dpg/text.h"
 #include "foundation/drcp/recipe.h"
 #include "structure/dapp/appearance.h"
@@ -156,8 +156,12 @@ Route chooseRoute(const dtarnFile* job, const dtarnModel* parent, dtarnModel* ch
   const bool isDeepest = dvconLevelGet() == dvconSingleLevelDepthGet();
   // What only this occurrence hides, others may show.
   if (!isDeepest && !child->hiddenBelow.empty()) return inPlace("hides components");
+  if (!isDeepest && !child->looksBelow.empty()) return inPlace("paints what is below");
+  if (!isDeepest && dvconComponentStandsApart(child->path.ids, child->path.count)) {
+    return inPlace("attributes below it");
+  }
   if (!child->model) return later("not loaded");
-  if (isDeepest) { return take(Route::kLater, "later", "depth limit", DTARN_MONITOR_PART); }
+  if (isDeepest) return take(Route::kLater, "later", "depth limit", DTARN_MONITOR_PART);
   if (parent->mode == DTARN_MODE_FULL) return inPlace("FULL mode");
   if (dtarnModelIsAssembly(child) && dtarnAssemblyIsInRepresentation(child->path)) {
     return inPlace("simprep sub-asm");
@@ -321,9 +325,11 @@ void createNode(dtarnFile* job, const dtarnModel* parent, dtarnModel* child, int
 // is only needed for older ones and for geometry that isn't shared.
 void setComponentAppearance(dtarnFile* job, const ZemModelitem* feature, dtarnModel* child,
                             bool substitute) {
-  const bool writesOwn = job->file->outputLevel < DVF_LEVEL_ED_V3A;
   const bool shared = child->mode != DTARN_MODE_FULL && child->mode != DTARN_MODE_INLINE &&
                       !substitute && !child->harness;
+  // One that is there already comes from further above (looksBelow).
+  const bool writesOwn =
+      job->file->outputLevel < DVF_LEVEL_ED_V3A || (shared && child->componentAppearance);
   if (!writesOwn && shared) return;
   if (!child->componentAppearance) {
     ZemModelitem item = {};
@@ -345,15 +351,41 @@ void printMatrix(const char* title, const double* m) {
              m[13], m[14], m[15]);
 }
 
+// By the representation that the job names. Without one, substitutes are there for states alone.
+bool isShown(const dtarnFile* job, const ZemModelitem* feature, bool substitute) {
+  if (!dtarnState.simprepNamed) return !substitute || convertsSubstitutes(job);
+  ZemAsmcomppath path = job->model->path;
+  if (path.count >= static_cast<int32_t>(std::size(path.ids))) return true;  // that is told later
+  path.ids[path.count++] = feature->id;
+  return dtarnComponentIsInRepresentation(path);
+}
+
+void convertAlongRoute(dtarnFile* job, const ZemModelitem* feature, dtarnModel* child,
+                       bool substitute, bool isUniteChild) {
+  dtarnModel* parent = job->model;
+  Route route = chooseRoute(job, parent, child, substitute);
+  if (route == Route::kLibrary && !sharesLook(job, child)) route = Route::kInline;
+  if (route == Route::kInline && !child->model && !child->fabUnit &&
+      dtarnComponentExcludeRetrieve(job, parent, feature, child) != 0) {
+    route = Route::kLater;
+  }
+  switch (route) {
+    case Route::kInline:
+      convertInline(job, feature, child, isUniteChild);
+      break;
+    case Route::kLibrary:
+      convertLibrary(job, child, substitute);
+      break;
+    case Route::kLater:
+      referenceLater(job, child, substitute);
+      break;
+  }
+}
+
 void convertComponent(dtarnFile* job, const ZemModelitem* feature) {
   dtarnModel* parent = job->model;
   const bool substitute = isSubstitute(feature);
-  ZemAsmcomppath path = parent->path;
-  const bool fits = path.count < static_cast<int32_t>(std::size(path.ids));  // else told below
-  if (fits) path.ids[path.count++] = feature->id;
-  const bool isShown = !dtarnState.simprepNamed ? !substitute || convertsSubstitutes(job)
-                                                : !fits || dtarnComponentIsInRepresentation(path);
-  if (!isShown) {
+  if (!isShown(job, feature, substitute)) {
     dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_FEATURE,
                "Got Component Feature %d - Not visible\n", feature->id);
     return;
@@ -388,23 +420,7 @@ void convertComponent(dtarnFile* job, const ZemModelitem* feature) {
   dpgAttrListCopy(&child.node->attributes, &job->file->attributeLists[0]);
   dvfFileDeleteAttributeValue(job->file, job->attributes[DTARN_ATTR_LAYER]);
 
-  Route route = chooseRoute(job, parent, &child, substitute);
-  if (route == Route::kLibrary && !sharesLook(job, &child)) route = Route::kInline;
-  if (route == Route::kInline && !child.model && !child.fabUnit &&
-      dtarnComponentExcludeRetrieve(job, parent, feature, &child) != 0) {
-    route = Route::kLater;
-  }
-  switch (route) {
-    case Route::kInline:
-      convertInline(job, feature, &child, isUniteChild);
-      break;
-    case Route::kLibrary:
-      convertLibrary(job, &child, substitute);
-      break;
-    case Route::kLater:
-      referenceLater(job, &child, substitute);
-      break;
-  }
+  convertAlongRoute(job, feature, &child, substitute, isUniteChild);
   dtarnComponentSetTransform(job, parent, &child, feature->id);
   dtarnComponentSetParameters(job, feature, child.node);
   dtarnComponentSetConnector(job, &child.path, child.node);
@@ -434,10 +450,7 @@ int dtarnFileConvertAssemblyComponent(const ZemModelitem* feature, int, void* da
     return 0;
   }
   dvconProgressUpdate();
-  return dpgGuard(-1, [=] {
-    convertComponent(job, feature);
-    return 0;
-  });
+  return dtarnVisitAnswer([=] { convertComponent(job, feature); });
 }
 
 void dtarnComponentSetTransform(dtarnFile* job, dtarnModel* parent, dtarnModel* child,

@@ -25,7 +25,7 @@ int dtarnFileConvertAssemblyComponent(const ZemModelitem* feature, int status, v
 int dtarnModelGetComponentInfo(dtarnFile* job, dtarnModel* parent, const ZemModelitem* feature,
                                dtarnModel* child);
 
-// The names alone, of a component whose model isn't loaded.
+// The names alone, of a component whose model isn't loaded. Likewise.
 int dtarnModelGetFilePathAndNames(dtarnFile* job, dtarnModel* parent, const ZemModelitem* feature,
                                   dtarnModel* child);
 

@@ -4,6 +4,7 @@
 
 #include "converter/client/host.h"
 #include "converter/client/host_array.h"
+#include "converter/client/visit_action.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "converter/entry/units.h"
@@ -17,7 +18,6 @@
 #include "converter/models/passes.h"
 #include "driver/dvcon/progress.h"
 #include "foundation/dpg/error.h"
-#include "foundation/dpg/guard.h"
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/text.h"
 #include "foundation/drcp/recipe.h"
@@ -144,12 +144,11 @@ bool convertHarness(dtarnFile* job, ZemMdl harness) {
 }
 
 int dtarnFileConvertCableCosmetics(const ZemFeature* feature, int, void* data) {
-  return dpgGuard(-1, [=] {
+  return dtarnVisitAnswer([=] {
     int flag = 0;
     if (ZemFeatureIsCableCosmetic(feature, &flag) == 0 && flag == 1) {
       dtarnFileConvertCableSurfaces(static_cast<dtarnFile*>(data), feature, nullptr);
     }
-    return 0;
   });
 }
 
@@ -238,10 +237,7 @@ void convertSegment(dtarnFile* job, const ZemFeature* feature) {
 }
 
 int dtarnFileConvertCableSegment(const ZemFeature* feature, int, void* data) {
-  return dpgGuard(-1, [=] {
-    convertSegment(static_cast<dtarnFile*>(data), feature);
-    return 0;
-  });
+  return dtarnVisitAnswer([=] { convertSegment(static_cast<dtarnFile*>(data), feature); });
 }
 
 int dtarnFindCable(const ZemFeature* feature, int, void*) {

@@ -133,6 +133,52 @@ bool isHidden(const ZemModelitem* feature) {
   return hidden != 0;
 }
 
+void takeInfo(const dtarnModel* parent, const ZemModelitem* feature, ModelInfo* info,
+              dtarnModel* child) {
+  child->modelType = info->modelType;
+  child->fileType = info->fileType;
+  child->fileName = info->fileName;
+  child->instanceFileName = info->instanceFileName;
+  child->directory = info->directory;
+  child->modelName = info->modelName;
+  child->displayName = info->displayName;
+  child->hasAsmFeature = info->hasAsmFeature;
+  child->flexible = child->hasAsmFeature && dtarnComponentIs(ZemAsmcompIsFlexible, feature);
+  if (!(parent->featureFlags & DTARN_FEATURE_HARNESS)) return;
+  if (info->hasHarnessFeature < 0) {
+    info->hasHarnessFeature = ZemSolidFeatVisit(child->model, findCable, nullptr, nullptr) == -1;
+  }
+  child->harness = info->hasHarnessFeature == 1;
+}
+
+// What the layers above hide: the component, and which of those below it.
+void takeVisibility(const dtarnModel* parent, const ZemModelitem* feature, dtarnModel* child) {
+  child->hiddenByLayer = parent->hiddenByLayer ||
+                         dtarnComponentIsOnHiddenLayer(parent, feature->id) || isHidden(feature);
+  for (const std::vector<int32_t>& path : parent->hiddenBelow) {
+    if (path[0] != feature->id) continue;
+    if (path.size() == 1) {
+      child->hiddenByLayer = true;
+    } else {
+      child->hiddenBelow.emplace_back(path.begin() + 1, path.end());
+    }
+  }
+}
+
+void takeLooks(const dtarnModel* parent, const ZemModelitem* feature, dtarnModel* child) {
+  bool isPainted = false;
+  for (const dtarnLookBelow& below : parent->looksBelow) {
+    if (below.path.empty() || below.path[0] != feature->id) continue;
+    if (below.path.size() > 1 || below.faceId != -1) {
+      child->looksBelow.push_back(
+          {{below.path.begin() + 1, below.path.end()}, below.faceId, below.look});
+    } else if (!isPainted) {
+      child->componentAppearance = below.look;
+      isPainted = true;
+    }
+  }
+}
+
 }  // namespace
 
 int dtarnModelGetComponentInfo(dtarnFile* job, dtarnModel* parent, const ZemModelitem* feature,
@@ -165,35 +211,13 @@ int dtarnModelGetComponentInfo(dtarnFile* job, dtarnModel* parent, const ZemMode
     return dpgError(DTARN_ERROR_OTHER_MODEL, 1, "The host still holds another model %s\n",
                     info->displayName.c_str());
   }
-  if (!info) {
-    if (dtarnModelGetFilePathAndNames(job, parent, feature, child) != 0) return -1;
-  } else {
-    child->modelType = info->modelType;
-    child->fileType = info->fileType;
-    child->fileName = info->fileName;
-    child->instanceFileName = info->instanceFileName;
-    child->directory = info->directory;
-    child->modelName = info->modelName;
-    child->displayName = info->displayName;
-    child->hasAsmFeature = info->hasAsmFeature;
-    child->flexible = child->hasAsmFeature && dtarnComponentIs(ZemAsmcompIsFlexible, feature);
-    if (parent->featureFlags & DTARN_FEATURE_HARNESS) {
-      if (info->hasHarnessFeature < 0) {
-        info->hasHarnessFeature = ZemSolidFeatVisit(model, findCable, nullptr, nullptr) == -1;
-      }
-      child->harness = info->hasHarnessFeature == 1;
-    }
+  if (info) {
+    takeInfo(parent, feature, info, child);
+  } else if (dtarnModelGetFilePathAndNames(job, parent, feature, child) != 0) {
+    return -1;
   }
-  child->hiddenByLayer = parent->hiddenByLayer ||
-                         dtarnComponentIsOnHiddenLayer(parent, feature->id) || isHidden(feature);
-  for (const std::vector<int32_t>& path : parent->hiddenBelow) {
-    if (path[0] != feature->id) continue;
-    if (path.size() == 1) {
-      child->hiddenByLayer = true;
-    } else {
-      child->hiddenBelow.emplace_back(path.begin() + 1, path.end());
-    }
-  }
+  takeVisibility(parent, feature, child);
+  takeLooks(parent, feature, child);
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_FEATURE,
              "Got Component info: %x [%s] [%s] [%s] [%s] [%s] [%s] %d %d %d %d\n",
              static_cast<unsigned>(reinterpret_cast<uintptr_t>(child->model)),

@@ -59,14 +59,15 @@ TEST_F(Convert, TreatsSpecialComponentsAsWhatTheyAre) {
                                       {"id": 42, "model": "wedge.prt", "substitute": true},
                                       {"id": 43, "model": "wedge.prt", "unplaced": true}]})");
   EXPECT_EQ(convert("top.asm"), 0) << messages_;
+  EXPECT_THAT(messages_, Not(HasSubstr("incompatible")));
   EXPECT_THAT(nodes, ElementsAre("40 WEDGE > wedge.prt, hidden", "43 WEDGE"));
   EXPECT_THAT(triangles, ElementsAre("40 none (0 0 0) (10000 0 0) (0 20000 0)"));
 }
 
-TEST_F(Convert, BendsFlexibleComponentsInEveryMode) {
+TEST_F(Convert, ChangesComponentsInEveryMode) {
   model("wedge.prt", kWedge);
   model("top.asm", R"({"components": [{"id": 40, "model": "wedge.prt"},
-    {"id": 41, "model": "wedge.prt", "flexible": true,
+    {"id": 41, "model": "wedge.prt",
      "changes": {"points": [[0, 0, 0], [10, 0, 0], [0, 50, 0]]}}]})");
   for (const char* mode : {"0", "1", "2"}) {
     SCOPED_TRACE(mode);
@@ -105,6 +106,31 @@ TEST_F(Convert, AnAssemblyIsRedOnlyWhereItIsPainted) {
   recipe("adapter/outputKStel=950\n");
   EXPECT_EQ(convert("top.asm"), 0) << messages_;
   EXPECT_THAT(colours, ElementsAre("43 red", "43/2 blue", "44/2 blue"));
+}
+
+// Where the structure file can't say it of the assembly, what it paints isn't shared.
+TEST_F(Convert, ColoursReachWhatLiesDeeper) {
+  model("wedge.prt", kWedge);
+  model("pair.asm", R"({"components": [{"id": 1, "model": "wedge.prt"},
+                                       {"id": 2, "model": "wedge.prt"}]})");
+  model("top.asm",
+        R"({"components": [{"id": 43, "model": "pair.asm"}, {"id": 44, "model": "pair.asm"}],
+                       "overrides": [{"on": "43/1", "colour": [1, 0, 0]},
+                                     {"on": "43/2 face 11", "colour": [0, 0, 1]}]})");
+  const struct {
+    const char* name;
+    const char* recipe;
+  } cases[] = {{"older files", "adapter/outputKStel=950\n"},
+               {"levels of attributes", "adapter/attrFlag/TARN_MODEL=16\n"},
+               {"every occurrence", "adapter/outputKStel=950\nadapter/conversionMode=0\n"}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    recipe(c.recipe);
+    EXPECT_EQ(convert("top.asm"), 0) << messages_;
+    EXPECT_THAT(colours, ElementsAre(testing::EndsWith("/1 red")));
+    EXPECT_THAT(triangles, testing::Contains(testing::ContainsRegex("43.*/2.* blue ")));
+    EXPECT_THAT(triangles, testing::Each(testing::Not(testing::ContainsRegex("44.* (red|blue) "))));
+  }
 }
 
 TEST_F(Convert, NamesWhatFailsAndGoesOnWithTheNextJob) {

@@ -6,6 +6,7 @@
 
 #include "converter/client/host.h"
 #include "converter/client/host_data.h"
+#include "converter/client/visit_action.h"
 #include "converter/entry/appearance.h"
 #include "converter/entry/file.h"
 #include "converter/entry/monitor.h"
@@ -14,7 +15,6 @@
 #include "converter/models/passes.h"
 #include "driver/dvcon/progress.h"
 #include "foundation/dpg/error.h"
-#include "foundation/dpg/guard.h"
 #include "geometry/dgl/curve.h"
 #include "geometry/dgl/ms_curve.h"
 #include "geometry/dgl/transform.h"
@@ -119,7 +119,7 @@ dglCurve* convert(const ZemCurvedata* data, int type) {
 }
 
 // Members may be converted already, as curves of their own.
-int convertMember(dtarnFile* job, ZemCurve member) {
+void convertMember(dtarnFile* job, ZemCurve member) {
   int id = 0;
   if (ZemCurveIdGet(member, &id) != 0) {
     dpgError(56146, 1, "A member of a composite curve of %s can't be identified and is missing\n",
@@ -130,11 +130,10 @@ int convertMember(dtarnFile* job, ZemCurve member) {
   } else {
     dtarnFileConvertCurve(job, member, id);
   }
-  return 0;
 }
 
 int dtarnFileConvertCompSubCurve(ZemCurve member, int, void* data) {
-  return dpgGuard(-1, [=] { return convertMember(static_cast<dtarnFile*>(data), member); });
+  return dtarnVisitAnswer([=] { convertMember(static_cast<dtarnFile*>(data), member); });
 }
 
 // Datums have colours of their own.

@@ -5,6 +5,7 @@
 
 #include "converter/client/host.h"
 #include "converter/client/host_data.h"
+#include "converter/client/visit_action.h"
 #include "converter/entry/annotation.h"
 #include "converter/entry/appearance.h"
 #include "converter/entry/file.h"
@@ -16,7 +17,6 @@
 #include "converter/models/finite.h"
 #include "converter/models/item_id.h"
 #include "foundation/dpg/error.h"
-#include "foundation/dpg/guard.h"
 #include "foundation/dpg/text.h"
 #include "geometry/dgl/transform.h"
 #include "structure/dvf/file.h"
@@ -227,17 +227,16 @@ void dtarnFileConvertFeatureDatumCurve(dtarnFile* job, const ZemModelitem* item)
 
 template <const Kind& kind, void (*convert)(dtarnFile*, const ZemModelitem*)>
 int dtarnDatumVisitAction(const ZemModelitem* item, int, void* data) {
-  return dpgGuard(-1, [=] {
+  return dtarnVisitAnswer([=] {
     dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_PART, "Converting Datum %s %d\n", kind.name,
                item->id);
     if (!isInactive(kind, item)) convert(static_cast<dtarnFile*>(data), item);
-    return 0;
   });
 }
 
 }  // namespace
 
-int dtarnFileConvertDatums(dtarnFile* job, const ZemFeature* feature, int featureType) {
+bool dtarnFileConvertDatums(dtarnFile* job, const ZemFeature* feature, int featureType) {
   const struct {
     uint32_t output;
     int itemType;
@@ -268,9 +267,9 @@ int dtarnFileConvertDatums(dtarnFile* job, const ZemFeature* feature, int featur
             : ZemFeatureGeomitemVisit(feature, visit.itemType, visit.action, nullptr, job);
     job->model->currentFeatureType = 0;
     if (status == ZEM_TK_GENERAL_ERROR) {
-      return dpgError(visit.error, 2, "ZemFeatureGeomitemVisit %s returned a general error\n",
-                      visit.name);
+      dpgError(visit.error, 2, "ZemFeatureGeomitemVisit %s returned a general error\n", visit.name);
+      return false;
     }
   }
-  return 0;
+  return true;
 }

@@ -5,6 +5,6 @@
 
 struct dtarnFile;
 
-// Those that the recipe asks for, of a feature that is the running one. -1 when a visit fails, which is
-// reported.
-int dtarnFileConvertDatums(dtarnFile* job, const ZemFeature* feature, int featureType);
+// Those that the recipe asks for, of a feature that is the running one. False when a visit fails, which
+// is reported.
+bool dtarnFileConvertDatums(dtarnFile* job, const ZemFeature* feature, int featureType);

@@ -2,6 +2,7 @@
 
 #include "converter/client/host.h"
 #include "converter/client/host_data.h"
+#include "converter/client/visit_action.h"
 #include "converter/entry/error.h"
 #include "converter/entry/file.h"
 #include "converter/entry/monitor.h"
@@ -11,7 +12,6 @@
 #include "converter/models/passes.h"
 #include "converter/models/surface.h"
 #include "foundation/dpg/error.h"
-#include "foundation/dpg/guard.h"
 #include "geometry/dgl/dump.h"
 #include "geometry/dgl/face.h"
 #include "geometry/dgl/loop.h"
@@ -58,31 +58,34 @@ bool isShown(dtarnFile* job) {
   return shown;
 }
 
-int convertSurface(dtarnFile* job, ZemSurface surface) {
+bool convertSurface(dtarnFile* job, ZemSurface surface) {
   ZemModelitem item = {};
   if (ZemSurfaceToGeomitem(job->model->model, surface, &item) != 0) {
     dpgError(DTARN_ERROR_GEOMETRY, 1, "A face of %s can't be identified and is missing\n",
              modelName(job));
-    return 0;
+    return true;
   }
   int inactive = 0;
   if (ZemGeomitemIsInactive(&item, &inactive) != 0) {
     dpgWarning(1, "ZemGeomitemIsInactive failed in dtarnFileConvertQuiltSurface\n");
   } else if (inactive == 1) {
-    return 0;
+    return true;
   }
   ZemFeature feature = {};
   const bool hasFeature = ZemGeomitemFeatureGet(&item, &feature) == 0;
   dtarnFileSetLayerAttribute(job, hasFeature ? &feature : nullptr, false);
 
   const bool shown = isShown(job);
-  if (!shown && !job->convInvisibleLayer) return 0;
-  return dtarnFileConvertFace(job, surface, item.id) == 0 ? 0 : -1;
+  if (!shown && !job->convInvisibleLayer) return true;
+  return dtarnFileConvertFace(job, surface, item.id) == 0;
 }
 
 // Only geometry that isn't shared can take the colour of its component.
 dtarnItemAppearancePtr appearanceOf(dtarnFile* job, int32_t faceId) {
   const dtarnModel* model = job->model;
+  for (const dtarnLookBelow& below : model->looksBelow) {
+    if (below.path.empty() && below.faceId == faceId) return below.look;
+  }
   dtarnItemAppearancePtr appearance;
   if (model->mode == DTARN_MODE_FULL || model->mode == DTARN_MODE_INLINE) {
     appearance = model->componentAppearance;
@@ -175,7 +178,7 @@ int dtarnModelConvertFaces(dtarnFile* job) {
 }
 
 int dtarnFileConvertQuiltSurface(ZemSurface surface, int, void* data) {
-  return dpgGuard(-1, [=] { return convertSurface(static_cast<dtarnFile*>(data), surface); });
+  return dtarnVisitAnswer([=] { return convertSurface(static_cast<dtarnFile*>(data), surface); });
 }
 
 int dtarnFileConvertFace(dtarnFile* job, ZemSurface surface, int32_t faceId) {
@@ -188,6 +191,6 @@ int dtarnFileConvertFace(dtarnFile* job, ZemSurface surface, int32_t faceId) {
   dglFace* face = convertExactForm(job, surface, faceId);
   const bool isOdd = face && hasOddLoop(face);
   const int result = dtarnFileTessellateFace(job, faceId, surface, face, appearance);
-  if (isOdd) dglFaceDump(face, 4);
+  if (isOdd) dglFaceDump(face, job->file->limits, 4);
   return result;
 }

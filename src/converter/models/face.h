@@ -12,6 +12,7 @@ struct dtarnFile;
 // One surface of a visit; `data` is the job. 0 to go on.
 int dtarnFileConvertQuiltSurface(ZemSurface surface, int status, void* data);
 
+// This one and the next answer 0 always: what fails is reported.
 int dtarnFileConvertFace(dtarnFile* job, ZemSurface surface, int32_t faceId);
 
 // `face` may be null, then a face is made that only carries the triangles.

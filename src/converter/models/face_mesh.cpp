@@ -90,7 +90,7 @@ void addFace(dtarnFile* job, dglFace* face, int32_t faceId) {
   dvfAssemblyAddFace(job->file, model->node, face);
   if (dpgMonitorIsOn(DPG_MONITOR_APPLICATION, DTARN_MONITOR_TEXTURE)) {
     dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_TEXTURE, "Adding Face:\n");
-    dglFaceDump(face, 4);
+    dglFaceDump(face, job->file->limits, 4);
   }
 }
 
@@ -186,8 +186,12 @@ int dtarnFileTessellateFace(dtarnFile* job, int32_t faceId, ZemSurface surface, 
     }
   } else {
     face = dvfAssemblyAddFaceWithLoops(job->file, model->node, nullptr, nullptr);
-    // There, assemblies find the faces that they colour by their ids.
-    if (job->file->outputFlags & DVF_OUTPUT_SINGLE_SHAPE) setId(model, face, faceId);
+    // Assemblies find the faces that they colour by their ids.
+    if (dtarnState.facesArePainted || (job->file->outputFlags & DVF_OUTPUT_SINGLE_SHAPE)) {
+      setId(model, face, faceId);
+    } else {
+      dtarnState.facesLackIds = true;
+    }
   }
   if (hasTriangles) addTriangles(job, faceId, face, &mesh, textured);
   return 0;

@@ -1,6 +1,7 @@
 // The features of a model: their tree, their datums, cosmetic curves and the solids of welds.
 #include "converter/client/host.h"
 #include "converter/client/host_array.h"
+#include "converter/client/visit_action.h"
 #include "converter/entry/appearance.h"
 #include "converter/entry/file.h"
 #include "converter/entry/monitor.h"
@@ -12,7 +13,6 @@
 #include "converter/models/inheritance.h"
 #include "converter/models/passes.h"
 #include "foundation/dpg/error.h"
-#include "foundation/dpg/guard.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/shapes/body.h"
 
@@ -119,9 +119,9 @@ ZemMdl solidOf(const ZemFeature* weld) {
 }
 
 // Its faces become faces of the model that is welded.
-int convertWeld(dtarnFile* job, const ZemFeature* weld) {
+bool convertWeld(dtarnFile* job, const ZemFeature* weld) {
   const ZemMdl solid = solidOf(weld);
-  if (!solid) return 0;
+  if (!solid) return true;
   dtarnModel* model = job->model;
   const ZemMdl welded = model->model;
   model->model = solid;
@@ -129,19 +129,19 @@ int convertWeld(dtarnFile* job, const ZemFeature* weld) {
   const int status = ZemSolidSurfaceVisit(solid, dtarnFileConvertQuiltSurface, nullptr, job);
   job->file->context.bodyKind = DVF_BODY_DATUM;
   model->model = welded;
-  return status == ZEM_TK_GENERAL_ERROR
-             ? dpgError(56235, 1, "ZemSolidSurfaceVisit returned a general error\n")
-             : 0;
+  if (status != ZEM_TK_GENERAL_ERROR) return true;
+  dpgError(56235, 1, "ZemSolidSurfaceVisit returned a general error\n");
+  return false;
 }
 
 // ---- All of a feature
 
-int convertFeature(dtarnFile* job, const ZemFeature* feature) {
-  if (!isActive(feature) || !isVisible(feature)) return 0;
+bool convertFeature(dtarnFile* job, const ZemFeature* feature) {
+  if (!isActive(feature) || !isVisible(feature)) return true;
   int type = 0;
   if (ZemFeatureTypeGet(feature, &type) != 0) {
     dpgWarning(1, "ZemFeatureTypeGet failed in dtarnFileConvertFeature\n");
-    return 0;
+    return true;
   }
   dtarnFileSetLayerAttribute(job, feature, true);
   if (job->model->featureIdString) {
@@ -154,13 +154,13 @@ int convertFeature(dtarnFile* job, const ZemFeature* feature) {
   if (type == ZEM_FEAT_COSMETIC && (job->file->outputFlags & DVF_OUTPUT_COSMETIC_GEOM)) {
     convertCosmetic(job, feature);
   }
-  if (dtarnFileConvertDatums(job, feature, type) != 0) return -1;
+  if (!dtarnFileConvertDatums(job, feature, type)) return false;
   const bool isWeld = type >= ZEM_FEAT_FILLET_WELD && type <= ZEM_FEAT_SPOT_WELD;
-  return isWeld ? convertWeld(job, feature) : 0;
+  return !isWeld || convertWeld(job, feature);
 }
 
 int dtarnFileConvertFeature(const ZemFeature* feature, int, void* data) {
-  return dpgGuard(-1, [=] { return convertFeature(static_cast<dtarnFile*>(data), feature); });
+  return dtarnVisitAnswer([=] { return convertFeature(static_cast<dtarnFile*>(data), feature); });
 }
 
 }  // namespace

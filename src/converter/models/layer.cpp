@@ -9,13 +9,13 @@
 
 #include "converter/client/host.h"
 #include "converter/client/host_array.h"
+#include "converter/client/visit_action.h"
 #include "converter/entry/file.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "converter/models/attributes.h"
 #include "converter/models/passes.h"
 #include "foundation/dpg/error.h"
-#include "foundation/dpg/guard.h"
 #include "foundation/dpg/hash.h"
 #include "foundation/dpg/string_table.h"
 #include "foundation/dpg/text.h"
@@ -84,7 +84,7 @@ void dtarnAddShrinkwrapedLayerItem(const LayerContent& content, const ZemFeature
 }
 
 int dtarnCompCurveLayerItemAction(ZemCurve member, int, void* data) {
-  return dpgGuard(-1, [=] {
+  return dtarnVisitAnswer([=] {
     const auto* content = static_cast<const LayerContent*>(data);
     int id = 0;
     if (ZemCurveIdGet(member, &id) == 0) {
@@ -94,7 +94,6 @@ int dtarnCompCurveLayerItemAction(ZemCurve member, int, void* data) {
                  "A member of a composite curve of %s isn't known: its layers don't hold for it\n",
                  content->model->fileName.c_str());
     }
-    return 0;
   });
 }
 
@@ -197,10 +196,7 @@ void addLayer(dtarnFile* job, const ZemLayer* item) {
 }
 
 int dtarnModelLayerVisitAction(const ZemLayer* layer, int, void* data) {
-  return dpgGuard(-1, [=] {
-    addLayer(static_cast<dtarnFile*>(data), layer);
-    return 0;
-  });
+  return dtarnVisitAnswer([=] { addLayer(static_cast<dtarnFile*>(data), layer); });
 }
 
 // ---- Detail options

@@ -54,6 +54,13 @@ struct dtarnLayer {
   dpgHash* items;    // owned; keys from dtarnLayerKey
 };
 
+// The look that an assembly gives to a component or face below it.
+struct dtarnLookBelow {
+  std::vector<int32_t> path;  // to the component; empty: the model itself
+  int32_t faceId;             // -1: the whole component
+  dtarnItemAppearancePtr look;
+};
+
 enum : int { DTARN_ITEM_ID_SIZE = 256 };
 
 // Texts that are empty are absent.
@@ -117,6 +124,8 @@ struct dtarnModel : dtarnRecordOwner {
   std::vector<dtarnLayer> layers;
   // Paths of deeper components that assemblies above or this one have on hidden layers.
   std::vector<std::vector<int32_t>> hiddenBelow;
+  // Looks that they give there and the output can't hold in the assembly, outer assemblies first.
+  std::vector<dtarnLookBelow> looksBelow;
 
   // What part conversion is at. `itemIdPos` is where item ids are written in `itemIdBuffer`, behind
   // the ids of enclosing inheritance features.

@@ -1,4 +1,6 @@
-// Looks that an assembly gives to items below it. Today's formats keep them in the assembly's node.
+// Looks that an assembly gives to items below it. Today's formats keep them in the assembly's node. Where
+// that can't be, they go down to the items (dtarnModel::looksBelow), which don't share them then.
+#include <algorithm>
 #include <string>
 
 #include "converter/client/host.h"
@@ -12,38 +14,71 @@
 #include "structure/dvf/assembly/assembly.h"
 #include "structure/dvf/assembly/overrides.h"
 #include "structure/dvf/file.h"
+#include "structure/dvf/file_attributes.h"
 #include "structure/dvf/output/output_selection.h"
 
 namespace {
 
-void addOverride(dtarnFile* job, const ZemAppliedItem& applied, const ZemAppearanceProps& props) {
+// What the assembly paints: a component, or a face of one. Its own faces have no path.
+dtarnLookBelow readTarget(const ZemAppliedItem& applied) {
+  dtarnLookBelow target = {{applied.path.ids, applied.path.ids + applied.path.count}, -1, nullptr};
+  if (applied.item.id == -1) return target;
+  int type = 0;
+  const bool isComponent = ZemFeatureTypeGet(&applied.item, &type) == 0 &&
+                           type == ZEM_FEAT_COMPONENT && target.path.empty();
+  if (isComponent) {
+    target.path = {applied.item.id};
+  } else {
+    target.faceId = applied.item.id;
+  }
+  return target;
+}
+
+void addOverride(dtarnFile* job, const dtarnLookBelow& target, const ZemAppearanceProps& props) {
   std::string path;
-  for (int32_t i = 0; i < applied.path.count; i++) {
-    path += (i ? ":" : "") + std::to_string(applied.path.ids[i]);
-  }
-  std::string itemName;
-  if (applied.item.id != -1) {
-    int type = 0;
-    const bool isComponent =
-        ZemFeatureTypeGet(&applied.item, &type) == 0 && type == ZEM_FEAT_COMPONENT && path.empty();
-    if (isComponent) {
-      path = std::to_string(applied.item.id);
-    } else {
-      itemName = "A" + std::to_string(applied.item.id);
-    }
-  }
-  if (path.empty()) return;
+  for (const int32_t id : target.path) path += (path.empty() ? "" : ":") + std::to_string(id);
+  const std::string face = target.faceId == -1 ? "" : "A" + std::to_string(target.faceId);
+  if (!face.empty()) dtarnState.facesArePainted = true;
   dvfAssemblyAddComponentAppearance(job->model->node, dtarnPropsAppearanceAdd(job, &props), 1,
-                                    dpgStringShare(path.c_str()), dpgNullIfEmpty(itemName));
+                                    dpgStringShare(path.c_str()), dpgNullIfEmpty(face));
+}
+
+// Levels that are made of attributes lie between an assembly and its components, and have no ids.
+bool hasLevels(const dvfFile* file) {
+  const uint32_t* flags = file->attributeFlags;
+  return std::any_of(flags, flags + file->attributeCount,
+                     [](uint32_t bits) { return bits & (1u << DVF_ATTRIBUTES_LEVEL); });
+}
+
+bool isComponentOfIts(const dtarnLookBelow& target) {
+  return target.path.size() == 1 && target.faceId == -1;
+}
+
+// Whether the structure file can say it of the assembly.
+bool canOverride(const dvfFile* file, const dtarnLookBelow& target) {
+  if (file->outputLevel < DVF_LEVEL_ED_V3A) return false;
+  if (isComponentOfIts(target)) return true;
+  return !hasLevels(file) && (target.faceId == -1 || !dtarnState.facesLackIds);
+}
+
+void paint(dtarnFile* job, const ZemAppliedItem& applied, const ZemAppearanceProps& props) {
+  dtarnModel* model = job->model;
+  dtarnLookBelow target = readTarget(applied);
+  if (target.path.empty()) return;
+  if (canOverride(job->file, target)) return addOverride(job, target, props);
+  if (isComponentOfIts(target)) return;  // dtarnModel::componentAppearance has it
+  // What an outer assembly gives to the whole of this one has the last word.
+  const bool isShared = model->mode != DTARN_MODE_FULL && model->mode != DTARN_MODE_INLINE;
+  if (!isShared && model->componentAppearance) return;
+  target.look = dtarnPropsItemAppearance(job, props);
+  if (target.look) model->looksBelow.push_back(std::move(target));
 }
 
 }  // namespace
 
 int dtarnModelAddOverrides(dtarnFile* job) {
   const dtarnModel* model = job->model;
-  if (!model->model || !dtarnModelIsAssembly(model) || job->file->outputLevel < DVF_LEVEL_ED_V3A) {
-    return 0;
-  }
+  if (!model->model || !dtarnModelIsAssembly(model)) return 0;
   dtarnHostArray<ZemAppliedItem> items;
   dtarnHostArray<ZemAppearanceProps> props;
   dtarnHostArray<void> unused;
@@ -54,7 +89,7 @@ int dtarnModelAddOverrides(dtarnFile* job) {
   if (status == 0) {
     if (items.count > 0) job->file->overrideOrder = true;
     for (int i = 0; i < items.count && i < props.count; i++) {
-      addOverride(job, items.data[i], props.data[i]);
+      paint(job, items.data[i], props.data[i]);
     }
   } else if (status != ZEM_TK_E_NOT_FOUND) {
     dpgWarning(1, "Failed to get appearance override info for %s, [%d]", model->modelName.c_str(),

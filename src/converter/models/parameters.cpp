@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "converter/client/host.h"
+#include "converter/client/visit_action.h"
 #include "converter/entry/file.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
@@ -12,7 +13,6 @@
 #include "converter/models/passes.h"
 #include "driver/dvcon/command.h"
 #include "foundation/dpg/error.h"
-#include "foundation/dpg/guard.h"
 #include "foundation/drcp/recipe.h"
 #include "structure/dvf/assembly/assembly.h"
 #include "structure/dvf/shapes/attribute_group.h"
@@ -145,21 +145,20 @@ int dtarnParameterVisitAction(const ZemParameter* parameter, int, void* data) {
     dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_PARAMETER, "A NULL parameter.\n");
     return 0;
   }
-  return dpgGuard(-1, [=] {
-    addParameter(parameter, *static_cast<const dtarnParameterVisitData*>(data));
-    return 0;
-  });
+  return dtarnVisitAnswer(
+      [=] { addParameter(parameter, *static_cast<const dtarnParameterVisitData*>(data)); });
 }
 
 // The parameters that are there for every model, but that no visit shows.
 template <size_t count>
-int addMassParameters(dtarnFile* job, const char* function, const char16_t* const (&names)[count]) {
+void addMassParameters(dtarnFile* job, const char* function,
+                       const char16_t* const (&names)[count]) {
   const dtarnModel* model = job->model;
-  if (!model->model) return 0;
+  if (!model->model) return;
   ZemModelitem item = {};
   if (ZemMdlToModelitem(model->model, &item) != 0) {
     dpgError(56270, 1, "Failed to convert ZemMdl to ZemModelitem in %s\n", function);
-    return 0;
+    return;
   }
   const bool isWanted = dtarnAttributeIsOn(job, DTARN_ATTR_PARAMETER);
   dtarnParameterVisitData visit = {
@@ -174,7 +173,6 @@ int addMassParameters(dtarnFile* job, const char* function, const char16_t* cons
     }
   }
   if (visit.group) dtarnAttachGroup(model->node, visit.group, kGroupName);
-  return 0;
 }
 
 }  // namespace
@@ -260,11 +258,15 @@ int dtarnModelSetUserParameters(dtarnFile* job) {
 }
 
 int dtarnModelSetMassPropParameters(dtarnFile* job) {
-  if (!dtarnAttributeIsOn(job, DTARN_ATTR_MASS_PARAMETERS)) return 0;
-  return addMassParameters(job, "dtarnModelSetMassPropParameters", kMassNames);
+  if (dtarnAttributeIsOn(job, DTARN_ATTR_MASS_PARAMETERS)) {
+    addMassParameters(job, "dtarnModelSetMassPropParameters", kMassNames);
+  }
+  return 0;
 }
 
 int dtarnAltModelSetMassPropParameters(dtarnFile* job) {
-  if (!dtarnAttributeIsOn(job, DTARN_ATTR_ALT_MASS_PARAMETERS)) return 0;
-  return addMassParameters(job, "dtarnAltModelSetMassPropParameters", kAltMassNames);
+  if (dtarnAttributeIsOn(job, DTARN_ATTR_ALT_MASS_PARAMETERS)) {
+    addMassParameters(job, "dtarnAltModelSetMassPropParameters", kAltMassNames);
+  }
+  return 0;
 }

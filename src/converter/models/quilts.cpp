@@ -3,6 +3,7 @@
 #include <string>
 
 #include "converter/client/host.h"
+#include "converter/client/visit_action.h"
 #include "converter/entry/appearance.h"
 #include "converter/entry/monitor.h"
 #include "converter/models/attributes.h"
@@ -77,26 +78,28 @@ bool isLeftOut(const dtarnModel* model, ZemQuilt quilt, const ZemModelitem& item
   return flag == 1;
 }
 
-int convertQuilt(dtarnFile* job, ZemQuilt quilt) {
+bool convertQuilt(dtarnFile* job, ZemQuilt quilt) {
   const dtarnModel* model = job->model;
   ZemModelitem item = {};
   if (ZemQuiltToGeomitem(model->model, quilt, &item) != 0 || item.id == 0) {
     dpgWarning(
         1, "ZemQuiltToGeomitem failed in dtarnFileConvertSolidQuilt: a quilt of %s is missing\n",
         model->fileName.c_str());
-    return 0;
+    return true;
   }
-  if (isLeftOut(model, quilt, item)) return 0;
+  if (isLeftOut(model, quilt, item)) return true;
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_FACE, "Converting Quilt %d\n", item.id);
   const QuiltScope scope(job, item);
-  return ZemQuiltSurfaceVisit(quilt, dtarnFileConvertQuiltSurface, nullptr, job) ==
-                 ZEM_TK_GENERAL_ERROR
-             ? dpgError(56229, 2, "ZemQuiltSurfaceVisit returned a general error\n")
-             : 0;
+  if (ZemQuiltSurfaceVisit(quilt, dtarnFileConvertQuiltSurface, nullptr, job) !=
+      ZEM_TK_GENERAL_ERROR) {
+    return true;
+  }
+  dpgError(56229, 2, "ZemQuiltSurfaceVisit returned a general error\n");
+  return false;
 }
 
 int dtarnFileConvertSolidQuilt(ZemQuilt quilt, int, void* data) {
-  return dpgGuard(-1, [=] { return convertQuilt(static_cast<dtarnFile*>(data), quilt); });
+  return dtarnVisitAnswer([=] { return convertQuilt(static_cast<dtarnFile*>(data), quilt); });
 }
 
 // ---- Sets of facets
@@ -144,12 +147,10 @@ void convertFacet(dtarnFile* job, ZemFacet facet) {
 }
 
 int dtarnFileConvertFacetset(ZemFacet facet, int, void* data) {
-  return dpgGuard(-1, [=] {
-    convertFacet(static_cast<dtarnFile*>(data), facet);
-    return 0;
-  });
+  return dtarnVisitAnswer([=] { convertFacet(static_cast<dtarnFile*>(data), facet); });
 }
 
+// The answer of the visit.
 int convertFacetSet(dtarnFile* job, const ZemModelitem* set) {
   const dtarnModel* model = job->model;
   ZemFeature feature = {};

@@ -4,7 +4,6 @@
 
 #include "converter/entry/file.h"
 #include "foundation/dpg/error.h"
-#include "geometry/dgl/settings.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/tolerance.h"
 
@@ -22,10 +21,10 @@ void dtarnTessellationInput::setLimits(dtarnFile* job) {
   constexpr double kDefaultAngle = 0.5;
   const dvfFile* file = job->file;
   const bool limited =
-      (file->toleranceFlags & DVF_TOLERANCE_CHORD_HEIGHT) && dglLimits.maxChordHeight < kNoLimit;
+      (file->toleranceFlags & DVF_TOLERANCE_CHORD_HEIGHT) && file->limits.maxChordHeight < kNoLimit;
   const double chordHeight = limited ? dvfFileGetChordHeight(file) : 0;
-  const bool isOpen = dglLimits.maxEdgeAngle == 0 && chordHeight > 0;
-  const double angle = isOpen ? kDefaultAngle : dglLimits.maxEdgeAngle;
+  const bool isOpen = file->limits.maxEdgeAngle == 0 && chordHeight > 0;
+  const double angle = isOpen ? kDefaultAngle : file->limits.maxEdgeAngle;
   const int angleStatus = ZemSurfacetessellationinputAnglecontrolSet(handle, angle);
   const int heightStatus = ZemSurfacetessellationinputChordheightSet(handle, chordHeight);
   const bool isRefused = (angle > 0 && angleStatus != 0) || (chordHeight > 0 && heightStatus != 0);

@@ -4,13 +4,13 @@
 #include <string>
 
 #include "converter/client/host.h"
+#include "converter/client/visit_action.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "converter/models/attributes.h"
 #include "converter/models/parameters.h"
 #include "converter/models/passes.h"
 #include "foundation/dpg/error.h"
-#include "foundation/dpg/guard.h"
 #include "foundation/drcp/recipe.h"
 #include "structure/dvf/assembly/assembly.h"
 #include "structure/dvf/shapes/attribute_group.h"
@@ -158,10 +158,7 @@ void convertFeature(dtarnFile* job, const ZemFeature* feature) {
 }
 
 int dtarnWeldVisitAction(const ZemFeature* feature, int, void* data) {
-  return dpgGuard(-1, [=] {
-    convertFeature(static_cast<dtarnFile*>(data), feature);
-    return 0;
-  });
+  return dtarnVisitAnswer([=] { convertFeature(static_cast<dtarnFile*>(data), feature); });
 }
 
 }  // namespace

@@ -36,10 +36,10 @@ struct dtarnOutputPlace {
 bool dtarnOutputPlaceFind(const dtarnFormatJob& request, bool archive, dtarnOutputPlace* place);
 void dtarnOutputPlaceFilled(const dtarnFormatJob& request, const dtarnOutputPlace& place);
 
-// Packs what the folder holds when a file of the format is there. 0, or -1 (reported).
-int dtarnAltFilesZip(const dtarnFormatJob& request, const dtarnWorkFolder& folder);
+// Packs what the folder holds when a file of the format is there. False after a report.
+bool dtarnAltFilesZip(const dtarnFormatJob& request, const dtarnWorkFolder& folder);
 
-// ---- The model's formats (model_formats.cpp): 0 or -1 (reported)
+// ---- The model's formats (model_formats.cpp): false after a report
 
-int dtarnModelAltFormatExport(const dtarnFormatJob& request);
-int dtarnPdfExport(const dtarnFormatJob& request, bool isDrawing);
+bool dtarnModelAltFormatExport(const dtarnFormatJob& request);
+bool dtarnPdfExport(const dtarnFormatJob& request, bool isDrawing);

@@ -48,14 +48,15 @@ int countSheets(const dtarnModel* drawing) {
 
 // ---- Drawings
 
-int dtarnDrawing2dExport(const dtarnFormatJob& request, const std::string& name) {
+bool dtarnDrawing2dExport(const dtarnFormatJob& request, const std::string& name) {
   constexpr size_t kLongestCgm = 215, kLongest = 259;
   const std::u16string wide = dtarnWide(name.c_str());
   const bool isCgm = request.format.drawing == ZEM_FILE_CGM;
   const size_t longest = isCgm ? kLongestCgm : kLongest;
   if (wide.size() > longest) {
-    return dpgError(kError, 1, "Length of output file name \"%s\" is too long - max is %d\n",
-                    name.c_str(), static_cast<int>(longest));
+    dpgError(kError, 1, "Length of output file name \"%s\" is too long - max is %d\n", name.c_str(),
+             static_cast<int>(longest));
+    return false;
   }
   int status = 0;
   if (isCgm) {
@@ -65,39 +66,42 @@ int dtarnDrawing2dExport(const dtarnFormatJob& request, const std::string& name)
                name.c_str(), request.format.name);
     status = Zem2dExport(request.format.drawing, wide.c_str(), request.job->model->model, nullptr);
   }
-  if (status == 0) return 0;
-  return dpgError(kError, 1, "Failed to export Drawing %s to %s (%d)\n",
-                  request.job->model->fileName.c_str(), request.format.name, status);
+  if (status == 0) return true;
+  dpgError(kError, 1, "Failed to export Drawing %s to %s (%d)\n",
+           request.job->model->fileName.c_str(), request.format.name, status);
+  return false;
 }
 
-int exportWholeDrawing(const dtarnFormatJob& request) {
+bool exportWholeDrawing(const dtarnFormatJob& request) {
   const char* name = request.job->model->fileName.c_str();
   dtarnOutputPlace place;
-  if (!dtarnOutputPlaceFind(request, false, &place)) return -1;
+  if (!dtarnOutputPlaceFind(request, false, &place)) return false;
   const dtarnDirectoryScope directory(place.directory);
-  if (!directory.isReady() || dtarnDrawing2dExport(request, place.base) != 0) {
+  if (!directory.isReady() || !dtarnDrawing2dExport(request, place.base)) {
     dvconServerTell(std::string("ERROR: ") + dpgErrorGetLastText());
-    return dpgError(kError, 1, "Failed to export drawing %s to %s\n", name, request.format.name);
+    dpgError(kError, 1, "Failed to export drawing %s to %s\n", name, request.format.name);
+    return false;
   }
   dpgPrint("Successfully exported drawing %s to %s\n", name, request.format.name);
   dtarnOutputPlaceFilled(request, place);
-  return 0;
+  return true;
 }
 
-int exportSheets(const dtarnFormatJob& request, int count) {
+bool exportSheets(const dtarnFormatJob& request, int count) {
   const dtarnModel* model = request.job->model;
   const std::string base = dvconOutputVariantBaseName(request.job->file, request.variant);
   const dtarnWorkFolder folder;
-  if (!folder.isReady()) return -1;
+  if (!folder.isReady()) return false;
   for (int sheet = 1; sheet <= count; sheet++) {
     if (ZemDrawingCurrentSheetSet(model->model, sheet) != 0) {
       dpgError(56214, 1, "Failed to make sheet %d of %s current\n", sheet, model->fileName.c_str());
       continue;
     }
-    if (dtarnDrawing2dExport(request, base + "_" + std::to_string(sheet)) != 0) {
+    if (!dtarnDrawing2dExport(request, base + "_" + std::to_string(sheet))) {
       dvconServerTell("ERROR: Sheet: " + std::to_string(sheet - 1) + " - " + dpgErrorGetLastText());
-      return dpgError(kError, 1, "Failed to export sheet %d of %s to %s\n", sheet - 1,
-                      model->fileName.c_str(), request.format.name);
+      dpgError(kError, 1, "Failed to export sheet %d of %s to %s\n", sheet - 1,
+               model->fileName.c_str(), request.format.name);
+      return false;
     }
     dpgPrint("Successfully exported sheet %d of %s to %s\n", sheet - 1, model->fileName.c_str(),
              request.format.name);
@@ -105,7 +109,7 @@ int exportSheets(const dtarnFormatJob& request, int count) {
   return dtarnAltFilesZip(request, folder);
 }
 
-int exportDrawing(const dtarnFormatJob& request) {
+bool exportDrawing(const dtarnFormatJob& request) {
   if (request.format.drawing == kWholeModel) return dtarnPdfExport(request, true);
   const std::string stage = std::string("Converting Drawing to Format ") + request.format.name;
   dvconStageReport(DVF_STAGE_LONG, stage.c_str());
@@ -113,13 +117,12 @@ int exportDrawing(const dtarnFormatJob& request) {
   // These two hold all sheets in one file.
   const bool takesAll =
       request.format.drawing == ZEM_FILE_DXF || request.format.drawing == ZEM_FILE_DWG;
-  const int status =
-      count < 2 || takesAll ? exportWholeDrawing(request) : exportSheets(request, count);
-  if (status == 0) {
-    dvconServerTell("Complete");
-    dvconProgressComplete();
+  if (!(count < 2 || takesAll ? exportWholeDrawing(request) : exportSheets(request, count))) {
+    return false;
   }
-  return status;
+  dvconServerTell("Complete");
+  dvconProgressComplete();
+  return true;
 }
 
 // ---- The request
@@ -160,30 +163,31 @@ bool dtarnAltFormatExport(dtarnFile* job, const dvconOutputVariant& variant,
     if (name != format.name) continue;
     const bool drawing = dtarnFileTypeIsDrawing(job->model->fileType);
     const dtarnFormatJob request = {job, format, variant, made};
-    int status = -1;
+    bool isExported = false;
     if ((drawing ? format.drawing : format.model) == DTARN_REFUSED) {
       dpgError(kError, 1, "Format not Supported for %s [%s] \n", drawing ? "Drawing" : "Models",
                format.name);
     } else {
-      status = drawing ? exportDrawing(request) : dtarnModelAltFormatExport(request);
+      isExported = drawing ? exportDrawing(request) : dtarnModelAltFormatExport(request);
     }
-    if (status != 0) dvconServerTell(std::string("ERROR: ") + dpgErrorGetLastText());
+    if (!isExported) dvconServerTell(std::string("ERROR: ") + dpgErrorGetLastText());
     return true;
   }
   dpgError(kError, 1, "Ignoring export format [%s] as it is not Supported \n", name.c_str());
   return false;
 }
 
-int exportAll(dtarnFile* job, const dvconOutputVariants& variants) {
+bool exportAll(dtarnFile* job, const dvconOutputVariants& variants) {
   const dtarnModel* model = job->model;
   if (!dtarnFileTypeIsDrawing(model->fileType) && !dtarnModelIsPart(model) &&
       !dtarnModelIsAssembly(model) && !dtarnFileTypeIsForeign(model->fileType)) {
-    return dpgError(56129, 1,
-                    "Internal: Unexpected type given to dtarnExportZemIntoAltFormats (%d)\n",
-                    model->fileType);
+    dpgError(56129, 1, "Internal: Unexpected type given to dtarnExportZemIntoAltFormats (%d)\n",
+             model->fileType);
+    return false;
   }
   if (dtarnFileTypeIsDrawing(model->fileType) && countSheets(model) == 0) {
-    return dpgError(56301, 1, "Drawing file \"%s\" has no sheets\n", model->fileName.c_str());
+    dpgError(56301, 1, "Drawing file \"%s\" has no sheets\n", model->fileName.c_str());
+    return false;
   }
   const dpgOwned<char> place(
       dpgFileNameCreateInOlfiles(job->file->outputDirectory, job->file->useSubDirectories,
@@ -200,18 +204,19 @@ int exportAll(dtarnFile* job, const dvconOutputVariants& variants) {
     }
   }
   removeLogs(directory, before);
-  if (made.empty()) {
-    return wantsShapes && !wantsFormats ? 0 : dpgError(kError, 1, "No Files Created \n");
+  const bool isWhole =
+      made.empty() ? wantsShapes && !wantsFormats : dvconOutputArchiveAdd(job->file, made) == 0;
+  if (!isWhole) {
+    dpgError(kError, 1, made.empty() ? "No Files Created \n" : "Failed to Create KSOA \n");
   }
-  if (dvconOutputArchiveAdd(job->file, made) == 0) return 0;
-  return dpgError(kError, 1, "Failed to Create KSOA \n");
+  return isWhole;
 }
 
 }  // namespace
 
 int dtarnExportZemIntoAltFormats(dtarnFile* job, const dvconOutputVariants& variants) {
   dvconStageReport(DVF_STAGE_LONG, "Begin Conversion");
-  if (exportAll(job, variants) != 0) {
+  if (!exportAll(job, variants)) {
     dvconServerTell(std::string("ERROR: ") + dpgErrorGetLastText());
     return -1;
   }
@@ -238,16 +243,21 @@ void dtarnOutputPlaceFilled(const dtarnFormatJob& request, const dtarnOutputPlac
   request.made->push_back(place.fileName);
 }
 
-int dtarnAltFilesZip(const dtarnFormatJob& request, const dtarnWorkFolder& folder) {
+bool dtarnAltFilesZip(const dtarnFormatJob& request, const dtarnWorkFolder& folder) {
   const std::string ending = std::string(".") + request.format.extension;
   bool isThere = false;
-  for (const std::string& name : listFiles(folder.path()))
+  for (const std::string& name : listFiles(folder.path())) {
     isThere |= dpgLowered(name).ends_with(ending);
-  if (!isThere) return dpgError(kError, 1, "No %s file to pack\n", request.format.name);
+  }
+  if (!isThere) {
+    dpgError(kError, 1, "No %s file to pack\n", request.format.name);
+    return false;
+  }
   dtarnOutputPlace place;
-  if (!dtarnOutputPlaceFind(request, true, &place)) return -1;
-  const int status =
-      dfuZipCreate(folder.path().c_str(), (place.directory + place.fileName).c_str());
-  if (status == 0) dtarnOutputPlaceFilled(request, place);
-  return status;
+  if (!dtarnOutputPlaceFind(request, true, &place) ||
+      dfuZipCreate(folder.path().c_str(), (place.directory + place.fileName).c_str()) != 0) {
+    return false;
+  }
+  dtarnOutputPlaceFilled(request, place);
+  return true;
 }

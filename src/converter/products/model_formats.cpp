@@ -213,21 +213,24 @@ void makeInclusion(const Options& options, const Quality& quality, Inclusion* ma
 
 // ---- Exports
 
-int reportFailure(const dtarnFormatJob& request, int status) {
-  return dpgError(kError, 1, "Failed to export Model %s to %s (%d)\n",
-                  request.job->model->fileName.c_str(), request.format.name, status);
+// Tells how it went. True for success.
+bool report(const dtarnFormatJob& request, int status) {
+  const std::string& name = request.job->model->fileName;
+  if (status == 0) {
+    monitor("Successfully exported Model " + name + " to " + request.format.name + "\n");
+  } else {
+    dpgError(kError, 1, "Failed to export Model %s to %s (%d)\n", name.c_str(), request.format.name,
+             status);
+  }
+  return status == 0;
 }
 
-void reportSuccess(const dtarnFormatJob& request) {
-  monitor("Successfully exported Model " + request.job->model->fileName + " to " +
-          request.format.name + "\n");
-}
-
-int writeModel(const dtarnFormatJob& request, const std::string& base, Options* options) {
+bool writeModel(const dtarnFormatJob& request, const std::string& base, Options* options) {
   const std::u16string name = dtarnWide(base.c_str());
   if (name.size() > kLongestName) {
-    return dpgError(kError, 1, "Length of output file name \"%s\" is too long - max is 259\n",
-                    base.c_str());
+    dpgError(kError, 1, "Length of output file name \"%s\" is too long - max is 259\n",
+             base.c_str());
+    return false;
   }
   const ZemMdl model = request.job->model->model;
   const int format = request.format.model;
@@ -243,9 +246,7 @@ int writeModel(const dtarnFormatJob& request, const std::string& base, Options* 
     status = ZemIntf3DFileWrite(model, format, name.c_str(), options->configuration, nullptr,
                                 representation.data, inclusion.data, nullptr);
   }
-  if (status != 0) return reportFailure(request, status);
-  reportSuccess(request);
-  return 0;
+  return report(request, status);
 }
 
 // The host loses such names on the way into this format.
@@ -261,7 +262,7 @@ bool needsPlainName(const dtarnFormatJob& request, const std::string& base) {
   return true;
 }
 
-int export3D(const dtarnFormatJob& request, Options* options) {
+bool export3D(const dtarnFormatJob& request, Options* options) {
   const dtarnFile* job = request.job;
   const bool isAssembly = dtarnModelIsAssembly(job->model);
   if (job->useDefExportProfile) {
@@ -269,93 +270,93 @@ int export3D(const dtarnFormatJob& request, Options* options) {
   } else if (isJt(request.format)) {
     const int status = dtarnConfigoptSet("out3d_jt_structure", options->jtStructure.c_str());
     if (status != 0) {
-      return dpgError(kError, 1, "Failed to set Config option \"out3d_jt_structure\" [err = %d]\n",
-                      status);
+      dpgError(kError, 1, "Failed to set Config option \"out3d_jt_structure\" [err = %d]\n",
+               status);
+      return false;
     }
   }
   const std::string base = dvconOutputVariantBaseName(job->file, request.variant);
   const bool isPlain = needsPlainName(request, base);
   if ((options->severalFiles && isAssembly) || isPlain) {
     const dtarnWorkFolder folder;
-    if (!folder.isReady()) return -1;
-    const int status = writeModel(request, isPlain ? "parasolid" : base, options);
-    return status == 0 ? dtarnAltFilesZip(request, folder) : status;
+    return folder.isReady() && writeModel(request, isPlain ? "parasolid" : base, options) &&
+           dtarnAltFilesZip(request, folder);
   }
   dtarnOutputPlace place;
-  if (!dtarnOutputPlaceFind(request, false, &place)) return -1;
+  if (!dtarnOutputPlaceFind(request, false, &place)) return false;
   const dtarnDirectoryScope directory(place.directory);
-  if (!directory.isReady() || writeModel(request, place.base, options) != 0) return -1;
+  if (!directory.isReady() || !writeModel(request, place.base, options)) return false;
   dtarnOutputPlaceFilled(request, place);
-  return 0;
+  return true;
 }
 
-int dtarnModelStlExport(const dtarnFormatJob& request, const Options& options) {
+bool dtarnModelStlExport(const dtarnFormatJob& request, const Options& options) {
   dtarnOutputPlace place;
-  if (!dtarnOutputPlaceFind(request, false, &place)) return -1;
+  if (!dtarnOutputPlaceFind(request, false, &place)) return false;
   const dtarnDirectoryScope directory(place.directory);
   const Quality quality(options);
-  if (!directory.isReady() || !quality.get()) return reportFailure(request, -1);
+  if (!directory.isReady() || !quality.get()) return report(request, -1);
   const int status = ZemIntfSliceFileWithOptionsMdlnameExport(
       request.job->model->model, dtarnWide(place.fileName.c_str()).c_str(),
       options.isBinary ? ZEM_FILE_SLA_BINARY : ZEM_FILE_SLA_ASCII, quality.get(),
       options.qualityFlags, nullptr, nullptr);
-  if (status != 0) return reportFailure(request, status);
-  reportSuccess(request);
+  if (!report(request, status)) return false;
   dtarnOutputPlaceFilled(request, place);
-  return 0;
+  return true;
 }
 
-int dtarnModelIdxExport(const dtarnFormatJob& request) {
+bool dtarnModelIdxExport(const dtarnFormatJob& request) {
   const ZemMdl model = request.job->model->model;
   dtarnOutputPlace place;
-  if (!dtarnOutputPlaceFind(request, false, &place)) return -1;
+  if (!dtarnOutputPlaceFind(request, false, &place)) return false;
   int status = ZemEcadExport(model, dtarnWide((place.directory + place.fileName).c_str()).c_str());
   if (status == ZEM_TK_INVALID_DIR) {
     const dtarnDirectoryScope directory(place.directory);
     status = ZemEcadExport(model, dtarnWide(place.fileName.c_str()).c_str());
   }
-  if (status != 0) return reportFailure(request, status);
-  reportSuccess(request);
+  if (!report(request, status)) return false;
   dtarnOutputPlaceFilled(request, place);
-  return 0;
+  return true;
 }
 
 }  // namespace
 
-int dtarnModelAltFormatExport(const dtarnFormatJob& request) {
+bool dtarnModelAltFormatExport(const dtarnFormatJob& request) {
   const std::string name = request.format.name;
   if (name == "PDF") return dtarnPdfExport(request, false);
   dvconStageReport(DVF_STAGE_LONG, ("Converting Model to Format " + name).c_str());
-  int status = 0;
+  bool isExported = false;
   if (name == "IDX") {
-    status = dtarnModelIdxExport(request);
+    isExported = dtarnModelIdxExport(request);
   } else {
     Options options = readOptions(request);
-    status =
+    isExported =
         isStl(request.format) ? dtarnModelStlExport(request, options) : export3D(request, &options);
     if (options.hasInvalid) dvconServerTell("Invalid options Ignored for " + name);
   }
-  if (status != 0) return -1;
+  if (!isExported) return false;
   dvconServerTell("Complete");
   dvconProgressComplete();
-  return 0;
+  return true;
 }
 
-int dtarnPdfExport(const dtarnFormatJob& request, bool isDrawing) {
+bool dtarnPdfExport(const dtarnFormatJob& request, bool isDrawing) {
   enum Property { PROPERTY_IS_MODEL = 30, PROPERTY_VIEWS = 43 };
   dvconStageReport(DVF_STAGE_LONG, isDrawing ? "Converting Drawing to Format PDF"
                                              : "Converting Model to Format PDF");
   dtarnOutputPlace place;
-  if (!dtarnOutputPlaceFind(request, false, &place)) return -1;
+  if (!dtarnOutputPlaceFind(request, false, &place)) return false;
   const std::u16string name = dtarnWide(place.fileName.c_str());
   if (name.size() > kLongestName) {
-    return dpgError(kError, 1, "Length of output PDF file name \"%s\" is too long - max is 259\n",
-                    place.fileName.c_str());
+    dpgError(kError, 1, "Length of output PDF file name \"%s\" is too long - max is 259\n",
+             place.fileName.c_str());
+    return false;
   }
   dtarnHostHandle<ZemPDFoptions, ZemPDFoptionsFree> options;
   int status = ZemPDFoptionsAlloc(&options.data);
   if (status != 0) {
-    return dpgError(56298, 1, "Call to ZemTK function ZemPDFoptionsAlloc failed (%d)\n", status);
+    dpgError(56298, 1, "Call to ZemTK function ZemPDFoptionsAlloc failed (%d)\n", status);
+    return false;
   }
   ZemPDFoptionsIntpropertySet(options.data, PROPERTY_IS_MODEL, isDrawing ? 0 : 1);
   if (isDrawing) {
@@ -369,9 +370,12 @@ int dtarnPdfExport(const dtarnFormatJob& request, bool isDrawing) {
   const dtarnDirectoryScope directory(place.directory);
   status = directory.isReady() ? ZemPDFExport(request.job->model->model, name.c_str(), options.data)
                                : ZEM_TK_INVALID_DIR;
-  if (status != 0) return dpgError(kError, 1, "Failed to export to PDF format (%d)\n", status);
+  if (status != 0) {
+    dpgError(kError, 1, "Failed to export to PDF format (%d)\n", status);
+    return false;
+  }
   dtarnOutputPlaceFilled(request, place);
   dvconServerTell("Complete");
   dvconProgressComplete();
-  return 0;
+  return true;
 }

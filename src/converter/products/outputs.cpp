@@ -85,7 +85,9 @@ class Outputs {
         },
         true, true, this);
     if (wantsModels_) keepOtherModels();
-    if (file_->outputs[DDPL_OUTPUT_KSTEL] > 0 && !writeStructure()) {
+    if (file_->outputs[DDPL_OUTPUT_KSTEL] == 0) {
+      setMainOutput(firstFile_);
+    } else if (!writeStructure()) {
       file_->outputs[DDPL_OUTPUT_KSTEL] = 0;
     }
   }
@@ -189,9 +191,19 @@ class Outputs {
     if (dvfFileGenerateOutput(job_->file) != 1 || !dvfFileMoveOutputs(job_->file, &main)) {
       return false;
     }
-    dvconOutputFileSet(nullptr);
-    dvconOutputFileSet(main.c_str());
+    setMainOutput(main);
     return true;
+  }
+
+  static void setMainOutput(const std::string& path) {
+    dvconOutputFileSet(nullptr);
+    dvconOutputFileSet(path.c_str());
+  }
+
+  // `status` of bringing a file there: the first one stands for the job when there is no structure file.
+  int note(const std::string& path, int status) {
+    if (status == 0 && firstFile_.empty()) firstFile_ = path;
+    return status;
   }
 
   // ---- The models' own files
@@ -249,8 +261,8 @@ class Outputs {
       return false;
     }
     const std::string target = outputFolder() + dpgFileNameSkipPath(component->destination);
-    return (isBackup ? dpgFileMove(target.c_str(), found.get())
-                     : dpgFileCopy(target.c_str(), component->fullPath)) == 0;
+    return note(target, isBackup ? dpgFileMove(target.c_str(), found.get())
+                                 : dpgFileCopy(target.c_str(), component->fullPath)) == 0;
   }
 
   // Models without a name of their own come along with those that use them, but never in place of a
@@ -303,7 +315,8 @@ class Outputs {
     if (!folder.isReady()) return ZEM_TK_INVALID_DIR;
     const int status = make();
     if (status != 0) return status;
-    return dpgFileMove((outputFolder() + name).c_str(), (folder.path() + written).c_str());
+    const std::string target = outputFolder() + name;
+    return note(target, dpgFileMove(target.c_str(), (folder.path() + written).c_str()));
   }
 
   int write(ZemMdl model, int format, const std::string& written, const std::string& name) {
@@ -386,6 +399,7 @@ class Outputs {
   bool writesToSources_ = false;  // the host has loaded models from the output folder
   // Where the host writes the models: the output folder may hold others of the same names.
   std::optional<dpgTemporaryFolder> backups_;
+  std::string firstFile_;
   std::set<std::string> changed_;  // files there of changed models without a name of their own
 };
 

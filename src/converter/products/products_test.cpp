@@ -57,6 +57,7 @@ TEST_F(Products, AreMadeAsTheirDescriptionSays) {
   EXPECT_THAT(plate, Not(HasSubstr("param_dummy")));
   EXPECT_THAT(folder_.read("out/order12.asm"), Not(HasSubstr("lid.prt")));
   EXPECT_THAT(called("ZemParameterValueSet"), SizeIs(1)) << "COUNT has its value already";
+  EXPECT_THAT(errors_, HasSubstr("had no parameter [OWNER]")) << "it may be misspelt";
   EXPECT_THAT(folder_.read("models/wedge.prt"), HasSubstr("WEDGE_L")) << "the source stays";
 }
 
@@ -69,8 +70,9 @@ TEST_F(Products, HaveTheirChangedModelsBesideThem) {
         <parameter name="LENGTH" type="double">55.5</parameter></model></component></model>)"),
             0)
       << errors_;
-  EXPECT_THAT(files("out"), IsSupersetOf({"lid.prt", "order12.asm", "wedge.prt"}));
+  EXPECT_THAT(files("out"), ElementsAre("lid.prt", "order12.asm", "wedge.prt"));
   EXPECT_THAT(folder_.read("out/wedge.prt"), HasSubstr(R"("LENGTH": 55.5)"));
+  EXPECT_THAT(folder_.read("log"), HasSubstr("Output file: " + at("out/order12.asm\n")));
 }
 
 // The output folder is that of the models.
@@ -147,6 +149,10 @@ TEST_F(Products, FailWithAReasonAndLeaveTheHostAsItWas) {
        head + R"(<component><id>77</id><model><src><location name="lid.prt"/></src></model>
                  </component></model>)",
        "", "Failed to get component [lid.prt] id [77]"},
+      {"another component",
+       head + R"(<component><id state="suppress">40</id><model><src><location name="lid.prt"/></src>
+                 </model></component></model>)",
+       "", "Component 40 of [frame.asm] is [wedge.prt], not [lid.prt]"},
       {"long name",
        head + R"(<dst><location name="a_name_of_more_than_31_characters.asm"/></dst></model>)", "",
        "too long, (max is 31)"},

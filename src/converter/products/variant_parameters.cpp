@@ -200,6 +200,10 @@ bool dtarnDplComponentParametersSet(const dtarnVariantUse& use) {
             "].\n");
     const auto isIt = [wanted](const Parameter& one) { return !strcmp(one->name, wanted->name); };
     const bool exists = std::any_of(own.begin(), own.end(), isIt);
+    if (!exists) {
+      dpgWarning(1, "%s had no parameter [%s]: a new one was made\n", use.fileName.c_str(),
+                 wanted->name);
+    }
     areSet = (exists ? dtarnDplParameterValueSet(use, *wanted) : create(use, *wanted)) && areSet;
   }
   return areSet;

@@ -104,22 +104,47 @@ class Generator {
     return true;
   }
 
-  // Resumes a use of the component, and takes its model unless there is one already. 0 or -1.
-  static int resume(const ZemFeature* feature, ZemMdl* found) {
+  // Resumes a use of the component, and takes its model unless there is one already. False
+  // after a report.
+  static bool resume(const ZemFeature* feature, ZemMdl* found) {
     int status = 0;
     if (ZemFeatureStatusGet(feature, &status) != 0) {
-      return dpgError(56049, 1, "Failed to get status of feature %d\n", feature->id);
+      dpgError(56049, 1, "Failed to get status of feature %d\n", feature->id);
+      return false;
     }
     constexpr int kWithParents = 1;
     if (status == ZEM_FEAT_SUPPRESSED &&
         ZemFeatureResume(feature->owner, &feature->id, 1, &kWithParents, 1) != 0) {
-      return dpgError(56050, 1, "Failed to resume feature %d\n", feature->id);
+      dpgError(56050, 1, "Failed to resume feature %d\n", feature->id);
+      return false;
     }
     if (!*found && ZemAsmcompMdlGet(feature, found) != 0) {
       dpgWarning(1, "Call to ZemAsmcompMdlGet failed in dtarnDplComponentLoadGetInfo\n");
       *found = nullptr;
     }
-    return 0;
+    return true;
+  }
+
+  // An id that is wrong, or from an older assembly, would change another model than the one that is
+  // meant. False after a report.
+  static bool isDescribed(const ddplComponent* component, const ZemFeature& feature) {
+    int type = 0;
+    char16_t name[ZEM_MDLNAME_SIZE] = {};
+    if (!component->location || ZemAsmcompMdlMdlnameGet(&feature, &type, name) != 0) return true;
+    const dtarnDplSource source(component->location);
+    const std::string actual = dpgLowered(dtarnNarrow(name)), typeName = dtarnFileTypeName(type);
+    const bool isType = source.type == -1 || typeName == dtarnFileTypeName(source.type);
+    if (isType && isSameModel(source.modelName(), actual)) return true;
+    dpgError(DTARN_ERROR_OTHER_MODEL, 1, "Component %d of [%s] is [%s.%s], not [%s]\n", feature.id,
+             dtarnDplNameShown(component->parent->source), actual.c_str(), typeName.c_str(),
+             dtarnDplNameShown(component->source));
+    return false;
+  }
+
+  // Of "bolt_m6<bolt>" either name will do.
+  static bool isSameModel(const std::string& a, const std::string& b) {
+    return a.substr(0, a.find('<')) == b.substr(0, b.find('<')) || a.ends_with("<" + b + ">") ||
+           b.ends_with("<" + a + ">");
   }
 
   static ZemMdl findInParent(const ddplComponent* component) {
@@ -129,7 +154,7 @@ class Generator {
     for (int32_t i = 0; areResumed && i < component->idCount; i++) {
       ZemFeature feature = {};
       if (ZemFeatureInit(parent->model, atoi(component->ids[i]), &feature) != 0) continue;
-      areResumed = resume(&feature, &found) == 0;
+      areResumed = isDescribed(component, feature) && resume(&feature, &found);
     }
     if (areResumed && found) return found;
     dpgError(56058, 1, "Action Load: Failed to get component [%s] id [%s] - parent [%s]\n",

@@ -107,10 +107,10 @@ class ActiveState {
   // False when the host can't say what it shows: nothing may be activated then.
   bool isKnown() const { return isKnown_; }
 
-  int activate(const ZemModelitem& state) {
+  bool activate(const ZemModelitem& state) {
     isChanged_ = true;
     model_->noteFlag = 0;  // the outline is another one
-    return ZemCombstateActivate(model_->model, &state);
+    return ZemCombstateActivate(model_->model, &state) == 0;
   }
 
   // Components are looked for where they belong.
@@ -264,7 +264,7 @@ class Pass {
   void activate(Combined* state) {
     monitor("Activating Combined State with name  %s and  index %d\n", state->name.c_str(),
             state->index);
-    state->isActive = host_.activate(state->item) == 0;
+    state->isActive = host_.activate(state->item);
     monitor("Done ....Activating Combined State with name  %s and  index %d\n", state->name.c_str(),
             state->index);
   }
@@ -354,7 +354,7 @@ class Pass {
     if (copy(isDone_, &statuses)) {
       ZemCombstateAnnotationsAdd(&state, waiting_.pending.data, statuses.data);
     }
-    if (host_.activate(state) != 0) {
+    if (!host_.activate(state)) {
       dpgWarning(1, "Comprehensive Combined State Activation Failed.\n");
     }
     convertRest();

@@ -135,19 +135,18 @@ dvfStateNode* entryOf(const Visit& visit, const ZemSimprepdataItem& item) {
 
 int dtarnSimprepItemVisitAction(const ZemSimprepdataItem* item, int status, void* data);
 
-int warnOfRule(const Visit& visit, int rule) {
+void warnOfRule(const Visit& visit, int rule) {
   dpgWarning(1, "Unknown SimpRep item rule %d used in %s - cannot convert\n", rule,
              visit.name.c_str());
-  return -1;
 }
 
 // ---- Substitutes
 
 // What takes the component's place (ZemSimprepSubstitution).
-int failToName(const char* modelName, int32_t id) {
-  return dpgError(
-      56263, 1, "Failed to get user defined substitute Simprep name for %s[%d] - cannot convert\n",
-      modelName, id);
+void reportNameless(const std::string& modelName, const ZemSimprep& simprep) {
+  dpgError(56263, 1,
+           "Failed to get user defined substitute Simprep name for %s[%d] - cannot convert\n",
+           modelName.c_str(), simprep.id);
 }
 
 // Another component, by its path from the representation's assembly.
@@ -261,7 +260,32 @@ bool includesByDefault(const Visit& parent, const ZemSimprep& simprep, const Dat
   }
 }
 
-// A representation of the sub-assembly: its rules hold below the component.
+// With one model in memory at a time, the rules aren't there: the representation is only named. False
+// after a report.
+bool nameRepresentation(Visit* visit, const ZemSimprepdataItem& item,
+                        const std::string& modelName) {
+  const ZemSimprep& simprep = item.action.substitution.simprep;
+  char16_t name[ZEM_NAME_SIZE] = {};
+  if (ZemSimprepSubstitutionNameGet(&visit->path.back(), &item, name) != 0) {
+    reportNameless(modelName, simprep);
+    return false;
+  }
+  if (simprep.id <= 0 && dtarnNarrow(name) != "DEFAULT REP") {
+    dpgError(56262, 1,
+             "Substitute by user-defined (Assembly) Rep conversion in positioning assembly "
+             "mode is not supported with this version of Lumo - cannot convert\n");
+    return false;
+  }
+  setRepresentation(entryOf(*visit, item), simprep.id,
+                    dvconSingleLevelModeGet() == DVCON_LEVELS_VIEW_SINGLE
+                        ? DVF_SUBSTITUTE_ASSEMBLY_REPRESENTATION
+                        : DVF_SUBSTITUTE_NONE);
+  visit->isSubstituted = true;
+  return true;
+}
+
+// A representation of the sub-assembly: its rules hold below the component. 0 or -1, as a rule's visit
+// answers.
 int dtarnSimprepSubasmSubstitute(Visit* visit, const ZemSimprepdataItem& item) {
   const ZemSimprep& simprep = item.action.substitution.simprep;
   const ZemAsmcomppath path = pathOf(*visit, item);
@@ -270,24 +294,8 @@ int dtarnSimprepSubasmSubstitute(Visit* visit, const ZemSimprepdataItem& item) {
   const std::string modelName = isLoaded ? dtarnModelNameExtGet(component) : "";
 
   if (visit->job->model->mode == DTARN_MODE_MINIMUM) {
-    char16_t name[ZEM_NAME_SIZE] = {};
-    if (ZemSimprepSubstitutionNameGet(&visit->path.back(), &item, name) != 0) {
-      return failToName(modelName.c_str(), simprep.id);
-    }
-    if (simprep.id <= 0 && dtarnNarrow(name) != "DEFAULT REP") {
-      return dpgError(
-          56262, 1,
-          "Substitute by user-defined (Assembly) Rep conversion in positioning assembly "
-          "mode is not supported with this version of Lumo - cannot convert\n");
-    }
-    setRepresentation(entryOf(*visit, item), simprep.id,
-                      dvconSingleLevelModeGet() == DVCON_LEVELS_VIEW_SINGLE
-                          ? DVF_SUBSTITUTE_ASSEMBLY_REPRESENTATION
-                          : DVF_SUBSTITUTE_NONE);
-    visit->isSubstituted = true;
-    return 0;
+    return nameRepresentation(visit, item, modelName) ? 0 : -1;
   }
-
   if (isAbove(*visit, simprep)) {
     dpgWarning(1, "SimpRep \"%s\" contains itself in %s\n", visit->name.c_str(), modelName.c_str());
     return 0;
@@ -310,7 +318,10 @@ int dtarnSimprepSubasmSubstitute(Visit* visit, const ZemSimprepdataItem& item) {
                     modelName.c_str(), simprep.id);
   }
   std::string name;
-  if (!data.readName(&name)) return failToName(modelName.c_str(), simprep.id);
+  if (!data.readName(&name)) {
+    reportNameless(modelName, simprep);
+    return -1;
+  }
 
   Visit below = *visit;
   if (!visit->named) visit->named = findNamed(*visit);
@@ -390,7 +401,8 @@ int dtarnSimprepItemVisitAction(const ZemSimprepdataItem* item, int, void* data)
       includes = false;
       break;
     default:
-      return warnOfRule(*visit, item->action.type);
+      warnOfRule(*visit, item->action.type);
+      return -1;
   }
   const ZemAsmcomppath path = pathOf(*visit, *item);
   if (isDecided(*visit, path) || !dtarnStateCheckPath(path, "SimpRep", visit->name.c_str())) {

@@ -79,6 +79,9 @@ int ddplFileConvert(const char* recipe, const char* file, const char* workspace,
   if (description->actions & DDPL_ACTION_KSTEL) {  // an empty one would pass for the product
     return dpgError(12005, 1, "Failed to convert DPL file [%s]\n", file);
   }
+  // A parent takes the name of a structure file for its answer.
+  const int32_t mode = dvfDriver.runModeGet();
+  if (mode == DVF_RUN_NONE || mode == DVF_RUN_INTERACTIVE) return 1;
   if (writeEmptyStructure(description.get())) return 1;
   return dpgError(12006, 1, "Failed to create dummy ed file\n");
 }

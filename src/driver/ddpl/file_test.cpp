@@ -234,13 +234,17 @@ TEST_F(Description, TheCountsOfTheConversionDecide) {
     int answer;
     int32_t steps, structures;
     int result;
+    int32_t mode;
     bool placeholder;
   } cases[] = {
-      {"nothing made", 0, 0, 0, 0, false},
-      {"a structure file", 0, 1, 1, 1, false},
-      {"other files only", 0, 2, 0, 1, true},
-      {"failed", -1, 2, 0, -1, false},
+      {"nothing made", 0, 0, 0, 0, DVF_RUN_WORKER, false},
+      {"a structure file", 0, 1, 1, 1, DVF_RUN_WORKER, false},
+      {"other files only", 0, 2, 0, 1, DVF_RUN_WORKER, true},
+      {"other files only, and no parent", 0, 2, 0, 1, DVF_RUN_NONE, false},
+      {"failed", -1, 2, 0, -1, DVF_RUN_WORKER, false},
   };
+  static int32_t mode;
+  dvfDriver.runModeGet = [] { return mode; };
   std::string order = kPump;
   for (const char* faulty : {">TRUE<", "\"float\">"}) {
     const size_t line = order.rfind('\n', order.find(faulty));
@@ -250,6 +254,7 @@ TEST_F(Description, TheCountsOfTheConversionDecide) {
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     answer = c.answer;
+    mode = c.mode;
     made[DDPL_OUTPUT_OTHER] = c.steps;
     made[DDPL_OUTPUT_KSTEL] = c.structures;
     output.clear();

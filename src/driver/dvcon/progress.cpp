@@ -5,7 +5,6 @@
 
 #include "driver/dvcon/state.h"
 #include "foundation/dpg/message.h"
-#include "foundation/dpg/text.h"
 #include "platform/plat/time.h"
 
 namespace {
@@ -112,5 +111,3 @@ void dvconOutputFileSet(const char* name) {
     if (isChild()) childSend('O', file + "\n");
   }
 }
-
-const char* dvconOutputFileGet() { return dpgNullIfEmpty(dvconRunState.outputFile); }

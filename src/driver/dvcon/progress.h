@@ -19,4 +19,3 @@ void dvconMessageSend(const char* format, ...) __attribute__((format(printf, 1, 
 // The file that the job answers with, and that the log names once it is there: the first one that is
 // given counts. Null forgets it.
 void dvconOutputFileSet(const char* name);
-const char* dvconOutputFileGet();

@@ -60,13 +60,13 @@ bool readRequest() {
 }
 
 // Those that will become part of another one wait: components of theirs may come with later files.
-int writeShapes(dvfFile* file) {
-  int status = 0;
+bool writeShapes(dvfFile* file) {
+  bool areWritten = true;
   for (dvfAssembly* library = file->libraries; library; library = library->nextSibling) {
-    if (dvfFileWriteAssemblyShapes(file, library) != 0) status = -1;
+    areWritten &= dvfFileWriteAssemblyShapes(file, library) == 0;
   }
-  if (file->top && dvfFileWriteAssemblyShapes(file, file->top) != 0) status = -1;
-  return dvfFileFinishShapes(file) ? status : -1;
+  if (file->top) areWritten &= dvfFileWriteAssemblyShapes(file, file->top) == 0;
+  return dvfFileFinishShapes(file) && areWritten;
 }
 
 // The structure file of a nested request becomes part of the one that asked for it.
@@ -176,8 +176,8 @@ int dvconChildMultiFileCommandComplete(int status, dvfFile* structureFile,
   if (structureFile) {
     dvconCommandFilesCollect(dvconCurrent);
     if (!(structureFile->outputFlags & DVF_OUTPUT_SINGLE_SHAPE)) {
-      const int written = dpgGuard(-1, [=] { return writeShapes(structureFile); });
-      if (written != 0) dvconRunState.partFailed = true;
+      const bool areWritten = dpgGuard(false, [=] { return writeShapes(structureFile); });
+      if (!areWritten) dvconRunState.partFailed = true;
     }
     if (dvconCurrent->nested) mergeIntoOwner(structureFile);
   }
@@ -207,6 +207,7 @@ void dvconChildCompleteCommand(int status) {
   dvconJobValuesClear();
   run.outputFile.clear();
   run.attributeFile.clear();  // of the first job, however that ended
+  run.componentsApart.reset();
   run.filterFile.clear();
   run.partFailed = run.translationFailed = false;
   ++run.jobsCompleted;

@@ -69,6 +69,10 @@ int32_t dvconSingleLevelModeGet();
 void dvconSingleLevelModeSet(int32_t mode);
 int32_t dvconSingleLevelDepthGet();  // -1: no limit
 
+// Whether the job has attributes (option "attrxml") for what lies below this component, found by the ids on
+// the way to it. Then it can't share that with other occurrences of its model.
+bool dvconComponentStandsApart(const int32_t* ids, int32_t count);
+
 enum dvconContentType : int32_t {
   DVCON_CONTENT_NONE = 0,
   DVCON_CONTENT_HOST = 1,

@@ -212,6 +212,13 @@ int readFromServer(Request* request) {
 // ---- Requests of a parent driver
 
 int readConvert(Request* request) {
+  constexpr struct {
+    char letter;
+    std::string Request::*text;
+  } kFields[] = {{'F', &Request::file},       {'M', &Request::form},
+                 {'N', &Request::outputName}, {'O', &Request::outputDirectory},
+                 {'P', &Request::part},       {'R', &Request::recipe},
+                 {'W', &Request::workspace}};
   bool whole = true;
   while (true) {
     std::string line;
@@ -222,39 +229,16 @@ int readConvert(Request* request) {
     }
     whole = whole && state == LINE_WHOLE;
     if (line.empty()) continue;
-    const std::string text = line.substr(1);
-    switch (line[0]) {
-      case 'F':
-        request->file = text;
-        break;
-      case 'M':
-        request->form = text;
-        break;
-      case 'N':
-        request->outputName = text;
-        break;
-      case 'O':
-        request->outputDirectory = text;
-        break;
-      case 'P':
-        request->part = text;
-        break;
-      case 'R':
-        request->recipe = text;
-        break;
-      case 'W':
-        request->workspace = text;
-        break;
-      case 'C':
-        if (!whole) {
-          dpgError(13050, 1, "Request is too long or damaged\n");
-          return refuse();
-        }
-        dvconMonitorLine(DVCON_MONITOR_REQUESTS, "dvconChildCommandRead read Convert\n");
-        return 1;
-      default:
-        break;
+    for (const auto& field : kFields) {
+      if (line[0] == field.letter) request->*field.text = line.substr(1);
     }
+    if (line[0] != 'C') continue;
+    if (!whole) {
+      dpgError(13050, 1, "Request is too long or damaged\n");
+      return refuse();
+    }
+    dvconMonitorLine(DVCON_MONITOR_REQUESTS, "dvconChildCommandRead read Convert\n");
+    return 1;
   }
 }
 

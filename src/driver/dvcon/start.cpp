@@ -134,13 +134,15 @@ void addRequest(const SourceArgument& source) {
 // product.
 void addComponent(dvfFile* file, const char* argument, int number) {
   const SourceArgument source(file->recipe, argument);
+  std::string model = dpgEmptyIfNull(source.file.get()), part = dpgEmptyIfNull(source.part.get());
+  if (dvconModelNameHook) dvconModelNameHook(source.workspace != nullptr, &model, &part);
   dvfAssembly* node = dvfAssemblyCreate();
   node->flags |= DVF_ASSEMBLY_INPUT_FILE;
   dvfAssemblySetId(node, std::to_string(number).c_str());
   dvfAssemblyAddChild(file->rootDefinition, node);
   const dvfAssembly* definition = dvfAssemblyReferenceLibrary(
-      file, node, DVF_SOURCE_SEPARATE, source.file.get(), source.workspace.get(), source.part.get(),
-      source.form.get(), nullptr);
+      file, node, DVF_SOURCE_SEPARATE, dpgNullIfEmpty(model), source.workspace.get(),
+      dpgNullIfEmpty(part), source.form.get(), nullptr);
   if (definition->source->kind == DVF_SOURCE_MISSING) {
     dpgError(13059, 1, "Failed to find source file [%s]\n", source.file.get());
     dvconRunState.partFailed = true;
@@ -151,8 +153,8 @@ void addComponent(dvfFile* file, const char* argument, int number) {
   dvfAssemblySetName(node, name.get());
 }
 
-// All files become components of one product.
-int joinFiles(int fileCount, char** files) {
+// All files become components of one product. False when the run must stop.
+bool joinFiles(int fileCount, char** files) {
   dvconRun& run = dvconRunState;
   if (!run.attributeFile.empty()) {
     dpgWarning(1, "\"-attrxml\" Option is not supported while converting more than one files\n");
@@ -168,34 +170,32 @@ int joinFiles(int fileCount, char** files) {
   const char *recipe, *file, *workspace, *part, *form, *outputName, *outputDirectory;
   if (dvconChildMultiFileCommandCurrent(&recipe, &file, &workspace, &part, &form, &outputName,
                                         &outputDirectory) != 0) {
-    return dpgError(13008, 1, "Internal error at file %s line %d\n", "start.cpp", __LINE__);
+    dpgError(13008, 1, "Internal error at file %s line %d\n", "start.cpp", __LINE__);
+    return false;
   }
   dvfFile* product =
       dvfFileInit(recipe, nullptr, nullptr, nullptr, nullptr, outputName, outputDirectory);
   if (!product) {
     dvconChildMultiFileCommandComplete(0, nullptr, nullptr);
-    return -1;
+    return false;
   }
   dvfAssemblySetName(product->rootDefinition, outputName);
   for (int i = 0; i < fileCount; i++) addComponent(product, files[i], i + 1);
-  return dvconChildMultiFileCommandComplete(1, product, nullptr);
+  return dvconChildMultiFileCommandComplete(1, product, nullptr) == 0;
 }
 
 // The model of a job file in place of a model.
-int addJob(const char* jobFile) {
+bool addJob(const char* jobFile) {
   dvconRequestTexts request;
-  if (!dvconJobRequestRead(jobFile, dvconRunState.jobArchives, &request)) {
-    dvconChildCompleteCommand(-1);
-    return -1;
-  }
-  if (request.file.empty()) {
-    dvconChildCompleteCommand(0);
-    return 0;
+  const bool isRead = dvconJobRequestRead(jobFile, dvconRunState.jobArchives, &request);
+  if (!isRead || request.file.empty()) {
+    dvconChildCompleteCommand(isRead ? 0 : -1);
+    return isRead;
   }
   dvconCommandFileAdd(&dvconRoot, nullptr, dpgNullIfEmpty(request.file),
                       dpgNullIfEmpty(request.workspace), dpgNullIfEmpty(request.part),
                       dpgNullIfEmpty(request.form), nullptr, nullptr, 1, false, nullptr);
-  return 0;
+  return true;
 }
 
 void startLibrary(const char* programName, const char* banner, const char* description,
@@ -216,6 +216,8 @@ void startLibrary(const char* programName, const char* banner, const char* descr
 }
 
 }  // namespace
+
+void (*dvconModelNameHook)(bool inWorkspace, std::string* file, std::string* part) = nullptr;
 
 void dvconInitOnce(const char* programName, const char* banner, const char* description,
                    const char* version) {
@@ -273,8 +275,8 @@ int dvconWorkerSetup(int fileCount, char** files) {
     return 0;
   }
   if (run.jobFiles && fileCount > 1) return refuseSetup("Give one job file at a time\n");
-  if (run.jobFiles) return addJob(files[0]);
-  if (fileCount > 1 && !run.outputName.empty()) return joinFiles(fileCount, files);
+  if (run.jobFiles) return addJob(files[0]) ? 0 : -1;
+  if (fileCount > 1 && !run.outputName.empty()) return joinFiles(fileCount, files) ? 0 : -1;
   drcpFile* recipe = dvconRecipeLoad();
   if (!recipe) return refuseSetup("Failed to load recipe file.\n");
   for (int i = 0; i < fileCount; i++) addRequest(SourceArgument(recipe, files[i]));

@@ -6,6 +6,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 
 #include "driver/dvcon/request.h"
 
@@ -20,6 +21,10 @@ void dvconInitOnce(const char* programName, const char* banner, const char* desc
 
 // Takes the arguments; without any the run is an interactive one that says nothing. 1.
 int dvconStart(int argumentCount, char** arguments);
+
+// How the converter names the model of a request in its structure file: the spelling of `file`, and the
+// `part` of a family ("" for none). Null: as requests name it.
+extern void (*dvconModelNameHook)(bool inWorkspace, std::string* file, std::string* part);
 
 // Registers a worker with its server, tells the parent of a child that it is ready, or turns
 // `files` into requests. 0, or -1 when that failed (reported).

@@ -2,8 +2,10 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <set>
 #include <string>
+#include <unordered_set>
 #include <vector>
 
 #include "driver/dvcon/command.h"
@@ -74,7 +76,8 @@ struct dvconRun {
   std::string outputName;
   std::string workerAlias;
   std::string workerType;
-  std::string attributeFile;  // jobs/component_files.h
+  std::string attributeFile;                                       // jobs/component_files.h
+  std::optional<std::unordered_set<std::string>> componentsApart;  // as it says, once it was read
   std::string filterFile;
   std::string inputFile;                     // jobs/texture_info.h
   std::vector<std::string> additionalFiles;  // that travel with the output

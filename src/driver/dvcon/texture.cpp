@@ -30,25 +30,27 @@ int dvconTextureConv(dvfFile* file, const char* source, const char* target) {
     return 0;
   }
   const std::string started = dvfFileStartOutput(file, DVF_OUTPUT_FILE_EXTRA, target);
-  return started.empty() ? -1 : dvconTextureWrite(source, target, started.c_str());
+  return !started.empty() && dvconTextureWrite(source, target, started.c_str()) ? 0 : -1;
 }
 
-int dvconTextureWrite(const char* source, const char* target, const char* started) {
+bool dvconTextureWrite(const char* source, const char* target, const char* started) {
   const int32_t type = dpiFileTypeFromExtension(target);
   if (type == dpiFileTypeFromExtension(source)) {
     monitor(source, target, "Copy");
-    if (dpiImageFileCheck(source) != 0) {
+    if (!dpiImageFileCheck(source)) {
       dpgWarning(1, "Texture file \"%s\" can't be read, and is copied as it is\n", source);
     }
-    return dpgFileCopy(started, source);
+    return dpgFileCopy(started, source) == 0;
   }
   monitor(source, target, "Conv");
   std::unique_ptr<dpiImageFile> picture;
   if (dpiImageFileLoad(source, &picture, DPI_ACCEPT_ALL) != 0) {
-    return dpgError(13020, 1, "Failed to read texture file \"%s\"\n", source);
+    dpgError(13020, 1, "Failed to read texture file \"%s\"\n", source);
+    return false;
   }
   if (dpiImageFileSave(started, picture.get(), type) != 0) {
-    return dpgError(13021, 1, "Failed to write texture file \"%s\"\n", target);
+    dpgError(13021, 1, "Failed to write texture file \"%s\"\n", target);
+    return false;
   }
-  return 0;
+  return true;
 }

@@ -8,4 +8,5 @@ struct dvfFile;
 int dvconTextureConv(dvfFile* file, const char* source, const char* target);
 
 // The same into a file that has been started for `target`, whether there is an earlier one or not.
-int dvconTextureWrite(const char* source, const char* target, const char* started);
+// False after a report.
+bool dvconTextureWrite(const char* source, const char* target, const char* started);

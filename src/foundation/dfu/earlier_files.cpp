@@ -39,7 +39,7 @@ void putBack(const std::string& from, const std::string& to) {
   for (const plat::FoundFile& found : plat::Find(from + "*")) {
     if (found.directory && !found.link) {
       putBack(from + found.name + "/", to + found.name + "/");
-    } else if (plat::Rename((from + found.name).c_str(), (to + found.name).c_str()) != 0) {
+    } else if (!plat::Rename((from + found.name).c_str(), (to + found.name).c_str())) {
       dpgWarning(1, "The earlier file \"%s\" is now called \"%s\"\n", (to + found.name).c_str(),
                  (from + found.name).c_str());
     }
@@ -83,7 +83,7 @@ bool dfuEarlierFileKeep(dfuEarlierFiles* files, const std::string& name) {
   const std::string kept = files->keptIn + name;
   // An archive that has the name twice finds its own file.
   return plat::ExistsAsSpelt(kept.c_str()) ||
-         (dpgPathCreate(kept.c_str(), false) >= 0 && plat::Rename(path.c_str(), kept.c_str()) == 0);
+         (dpgPathCreate(kept.c_str(), false) >= 0 && plat::Rename(path.c_str(), kept.c_str()));
 }
 
 void dfuEarlierFilesRestore(dfuEarlierFiles* files) {

@@ -139,7 +139,7 @@ bool dfuFileFinish(dfuFile* file, bool good) {
   const int error = dfuFileClose(file) == 0 ? 0 : errno;
   if (error == 0 && good) return true;
   struct stat information;  // a device or a pipe isn't ours to remove
-  if (plat::Stat(name.c_str(), &information) == 0 && S_ISREG(information.st_mode)) {
+  if (plat::Stat(name.c_str(), &information) && S_ISREG(information.st_mode)) {
     plat::Remove(name.c_str());
   }
   errno = error;

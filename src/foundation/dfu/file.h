@@ -142,7 +142,7 @@ int dfuFileWrite(dfuFile* file, int64_t count, int64_t size, const void* buffer)
 
 // All of a section at once, without copying it. The text should come from dfuTakeBuffer, which is
 // empty but has room: fresh memory would cost more time than what is written there.
-int dfuFileWriteSection(dfuFile* file, std::string bytes);
+void dfuFileWriteSection(dfuFile* file, std::string bytes);
 std::string dfuTakeBuffer();
 
 int dfuFileWriteByte(dfuFile* file, uint8_t byte);

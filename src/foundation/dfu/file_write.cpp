@@ -183,13 +183,13 @@ int dfuFileWrite(dfuFile* file, int64_t count, int64_t size, const void* buffer)
   return 0;
 }
 
-int dfuFileWriteSection(dfuFile* file, std::string bytes) {
+void dfuFileWriteSection(dfuFile* file, std::string bytes) {
   if (!file->section || !file->section->empty()) {
-    return dfuStatus(put(file, bytes.data(), bytes.size()));
+    put(file, bytes.data(), bytes.size());
+    return;
   }
   *file->section = std::move(bytes);
   file->written += static_cast<int64_t>(file->section->size());
-  return 0;
 }
 
 int dfuFileWriteByte(dfuFile* file, uint8_t byte) { return dfuStatus(put(file, &byte, 1)); }

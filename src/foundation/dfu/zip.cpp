@@ -124,7 +124,7 @@ struct NameList {
 // the archive is spoilt.
 bool addTree(Packer* packer, const std::string& folder, size_t rootLength, const NameList& list) {
   const std::vector<plat::FoundFile> files = plat::Find(folder + "*");
-  if (errno != 0 || plat::Access(folder.c_str(), X_OK) != 0) {
+  if (errno != 0 || !plat::Access(folder.c_str(), X_OK)) {
     dpgError(2032, 1, "Failed to get directory listing of \"%s\" - cannot add to zip file\n",
              folder.c_str());
     return false;
@@ -159,7 +159,7 @@ bool addTree(Packer* packer, const std::string& folder, size_t rootLength, const
 // Owner and mode, as far as the user may give files away. Else `to` stays the user's own.
 void copyAccess(const char* from, const char* to) {
   struct stat before;
-  const int file = plat::Stat(from, &before) == 0 ? plat::Open(to, O_RDONLY) : -1;
+  const int file = plat::Stat(from, &before) ? plat::Open(to, O_RDONLY) : -1;
   if (file < 0) return;
   const bool hasGroup = fchown(file, before.st_uid, before.st_gid) == 0 ||
                         fchown(file, static_cast<uid_t>(-1), before.st_gid) == 0;

@@ -34,12 +34,12 @@ int dfuZipCreateFiltered(const char* directory, const char* archiveName, const c
 bool dfuZipNameIncluded(const char* fileName, const char* const* names, int32_t count);
 
 // Lets `change` replace the contents of the files whose names, without their folders, contain
-// `namePart`; it answers whether it did. 0, or -1 (not reported) when one of them can't be read or
-// the archive can't be written. A file that is no archive has none. All of them together can have
+// `namePart`; it answers whether it did. False (not reported) when one of them can't be read or the
+// archive can't be written. A file that is no archive has none. All of them together can have
 // DFU_LONGEST_TEXT bytes: a small archive can hold a lot.
 constexpr uint64_t DFU_LONGEST_TEXT = 64 << 20;
-int dfuZipChangeFiles(const char* archiveName, const char* namePart,
-                      bool (*change)(std::string* contents));
+bool dfuZipChangeFiles(const char* archiveName, const char* namePart,
+                       bool (*change)(std::string* contents));
 
 // ---- Unpacking
 

@@ -10,7 +10,6 @@
 #include <memory>
 #include <string>
 
-#include "foundation/dfu/file_private.h"
 #include "foundation/dfu/zip.h"
 #include "foundation/dfu/zip_private.h"
 #include "foundation/dpg/filename.h"
@@ -114,12 +113,12 @@ class Changer {
 
 }  // namespace
 
-int dfuZipChangeFiles(const char* archiveName, const char* namePart,
-                      bool (*change)(std::string* contents)) {
+bool dfuZipChangeFiles(const char* archiveName, const char* namePart,
+                       bool (*change)(std::string* contents)) {
   // A link goes on leading to the archive.
   const std::unique_ptr<char, decltype(&free)> target(realpath(archiveName, nullptr), free);
   const char* name = target ? target.get() : archiveName;
   const unzFile archive = dfuUnzOpen(name);
-  return dfuStatus((archive && Changer(name, archive).run(namePart, change)) ||
-                   dfuZipChangeDamaged(name, !archive, namePart, change));
+  return (archive && Changer(name, archive).run(namePart, change)) ||
+         dfuZipChangeDamaged(name, !archive, namePart, change);
 }

@@ -235,23 +235,23 @@ TEST_F(dfuZip, FilesGetOtherContentsBesideDamagedOnes) {
   damaged[damaged.find("PK\x01\x02") - 8] ^= 1;  // within the last entry's data
   folder.write("a.zip", damaged);
   const auto none = [](std::string*) { return false; };
-  EXPECT_EQ(dfuZipChangeFiles(archive.c_str(), ".job", none), 0);
+  EXPECT_TRUE(dfuZipChangeFiles(archive.c_str(), ".job", none));
   EXPECT_EQ(folder.read("a.zip"), damaged);
 
   const auto renew = [](std::string* contents) {
     *contents += " and new";
     return true;
   };
-  EXPECT_EQ(dfuZipChangeFiles(archive.c_str(), ".job", renew), 0);
+  EXPECT_TRUE(dfuZipChangeFiles(archive.c_str(), ".job", renew));
   EXPECT_EQ(entries(), "in/a.job b.job/text ../c d ");
   EXPECT_EQ(unpack(), -1) << "still damaged";
   EXPECT_EQ(folder.read("out/in/a.job"), "old and new");
   EXPECT_EQ(folder.read("out/b.job/text"), "old");
 
   const std::string before = folder.read("a.zip");
-  EXPECT_EQ(dfuZipChangeFiles(archive.c_str(), "d", renew), -1) << "it can't be read";
+  EXPECT_FALSE(dfuZipChangeFiles(archive.c_str(), "d", renew)) << "it can't be read";
   EXPECT_EQ(folder.read("a.zip"), before);
-  EXPECT_EQ(dfuZipChangeFiles((folder.path + "absent").c_str(), "", renew), 0);
+  EXPECT_TRUE(dfuZipChangeFiles((folder.path + "absent").c_str(), "", renew));
 }
 
 TEST_F(dfuZip, AChangedArchiveStaysWhereItIsAndPrivate) {
@@ -266,7 +266,7 @@ TEST_F(dfuZip, AChangedArchiveStaysWhereItIsAndPrivate) {
     const std::string whole = folder.read("a.zip");
     if (isCut) folder.write("a.zip", whole.substr(0, whole.find("PK\x05\x06")));
     fs::permissions(archive, fs::perms::owner_read | fs::perms::owner_write);
-    EXPECT_EQ(dfuZipChangeFiles(link.c_str(), ".job", renew), 0);
+    EXPECT_TRUE(dfuZipChangeFiles(link.c_str(), ".job", renew));
     EXPECT_TRUE(fs::is_symlink(link));
     EXPECT_NE(folder.read("a.zip"), whole);
     EXPECT_EQ(fs::status(archive).permissions(), fs::perms::owner_read | fs::perms::owner_write);
@@ -280,9 +280,9 @@ TEST_F(dfuZip, FilesToChangeHaveALimit) {
   };
   const std::string half(DFU_LONGEST_TEXT / 2, ' ');
   pack({{"a.job", half}, {"b.job", half}});
-  EXPECT_EQ(dfuZipChangeFiles(archive.c_str(), ".job", renew), 0);
+  EXPECT_TRUE(dfuZipChangeFiles(archive.c_str(), ".job", renew));
   pack({{"a.job", half + half + " "}});
-  EXPECT_EQ(dfuZipChangeFiles(archive.c_str(), ".job", renew), -1);
+  EXPECT_FALSE(dfuZipChangeFiles(archive.c_str(), ".job", renew));
 }
 
 // The contents of the entry `name`, as far as they are there, without the archive's list.
@@ -319,7 +319,7 @@ TEST_F(dfuZip, FilesOfAnArchiveThatCannotBeOpenedGetOtherContents) {
     const std::string cut = whole.substr(0, size);
     const std::string left = salvage(cut, "in/a.job");
     folder.write("a.zip", cut);
-    EXPECT_EQ(dfuZipChangeFiles(archive.c_str(), ".job", hide), 0);
+    EXPECT_TRUE(dfuZipChangeFiles(archive.c_str(), ".job", hide));
     std::string hidden = left;
     if (!hide(&hidden)) {
       EXPECT_EQ(folder.read("a.zip"), cut);
@@ -330,7 +330,7 @@ TEST_F(dfuZip, FilesOfAnArchiveThatCannotBeOpenedGetOtherContents) {
 
   // Whoever mends it gets everything.
   folder.write("a.zip", whole.substr(0, end));
-  EXPECT_EQ(dfuZipChangeFiles(archive.c_str(), ".job", hide), 0);
+  EXPECT_TRUE(dfuZipChangeFiles(archive.c_str(), ".job", hide));
   folder.write("a.zip", folder.read("a.zip") + whole.substr(end));
   EXPECT_EQ(unpack(), 1);
   EXPECT_EQ(folder.read("out/first"), "secret plans");
@@ -340,7 +340,7 @@ TEST_F(dfuZip, FilesOfAnArchiveThatCannotBeOpenedGetOtherContents) {
   std::string damaged = whole.substr(0, end);
   damaged[damaged.find("in/a.job") + 12] ^= 0x55;
   folder.write("a.zip", damaged);
-  EXPECT_EQ(dfuZipChangeFiles(archive.c_str(), ".job", hide), -1) << "the rest can't be read";
+  EXPECT_FALSE(dfuZipChangeFiles(archive.c_str(), ".job", hide)) << "the rest can't be read";
 }
 
 // Whichever bit is wrong: the secret is found, or the caller learns that it may still be there.
@@ -361,10 +361,10 @@ TEST_F(dfuZip, NoDamageHidesAFile) {
     std::string damaged = whole;
     damaged[bit / 8] ^= 1 << bit % 8;
     folder.write("a.zip", damaged);
-    const int status = dfuZipChangeFiles(archive.c_str(), ".job", hide);
+    const bool isDone = dfuZipChangeFiles(archive.c_str(), ".job", hide);
     const bool isHidden =
         salvage(folder.read("a.zip"), "a.job").find("secret") == std::string::npos;
-    EXPECT_TRUE(isHidden || status == -1) << "bit " << bit % 8 << " of byte " << bit / 8;
+    EXPECT_TRUE(isHidden || !isDone) << "bit " << bit % 8 << " of byte " << bit / 8;
   }
 }
 

@@ -108,6 +108,18 @@ dpgAttrEntry* setTo(dpgAttrEntry** slot, int32_t count, const char* const* value
   return entry;
 }
 
+// `add` gets each entry of `source` with the one of its key in `destination`.
+template <class Add>
+void merge(dpgAttrList* destination, const dpgAttrList* source, Add add) {
+  if (destination == source) return;
+  for (int32_t i = source ? source->count - 1 : -1; i >= 0; i--) {
+    const dpgAttrEntry& from = *source->entries[i];
+    dpgAttrEntry** slot = findOrAppend(destination, from.key);
+    (*slot)->flags = from.flags;
+    add(slot, from);
+  }
+}
+
 }  // namespace
 
 dpgAttrList* dpgAttrListCreate() {
@@ -203,23 +215,15 @@ void dpgAttrListCopy(dpgAttrList* destination, const dpgAttrList* source) {
 }
 
 void dpgAttrListMerge(dpgAttrList* destination, const dpgAttrList* source) {
-  if (destination == source) return;
-  for (int32_t i = source ? source->count - 1 : -1; i >= 0; i--) {
-    const dpgAttrEntry* from = source->entries[i];
-    dpgAttrEntry** slot = findOrAppend(destination, from->key);
-    (*slot)->flags = from->flags;
-    if ((*slot)->count == 0) setTo(slot, from->count, from->values);
-  }
+  merge(destination, source, [](dpgAttrEntry** slot, const dpgAttrEntry& from) {
+    if ((*slot)->count == 0) setTo(slot, from.count, from.values);
+  });
 }
 
 void dpgAttrListMergeValues(dpgAttrList* destination, const dpgAttrList* source) {
-  if (destination == source) return;
-  for (int32_t i = source ? source->count - 1 : -1; i >= 0; i--) {
-    const dpgAttrEntry* from = source->entries[i];
-    dpgAttrEntry** slot = findOrAppend(destination, from->key);
-    (*slot)->flags = from->flags;
-    for (int32_t v = from->count - 1; v >= 0; v--) addTo(slot, from->values[v]);
-  }
+  merge(destination, source, [](dpgAttrEntry** slot, const dpgAttrEntry& from) {
+    for (int32_t i = from.count - 1; i >= 0; i--) addTo(slot, from.values[i]);
+  });
 }
 
 int dpgAttrListCompare(const dpgAttrList* a, const dpgAttrList* b) {

@@ -243,7 +243,6 @@ void dpgLanguageSetByName(const char* name) {
 
 bool dpgLanguageIsEnglish() { return systemLocale.language == DPG_LANGUAGE_ENGLISH; }
 int32_t dpgLanguageGetSystem() { return systemLocale.language; }
-int32_t dpgLanguageGetDapi() { return dapiLanguage; }
 
 const char* dpgLanguageGetName(int32_t language) {
   return kLanguages[isLanguage(language) ? language : +DPG_LANGUAGE_DEFAULT].name;

@@ -44,7 +44,6 @@ void dpgLanguageSet(int32_t language);        // outside 1 to 51: the system's l
 void dpgLanguageSetByName(const char* name);  // null or unknown: the system's language
 bool dpgLanguageIsEnglish();                  // the system's language
 int32_t dpgLanguageGetSystem();
-int32_t dpgLanguageGetDapi();
 const char* dpgLanguageGetName(int32_t language);
 int32_t dpgLanguageFromLocale(const char* text);  // 0 when not recognised
 

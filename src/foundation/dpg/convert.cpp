@@ -192,13 +192,10 @@ const char* dpgStringConvert(int32_t target, int32_t source, const char* text, s
 
   std::u16string wide;
   std::string result;
-  if (!toWide(source, text, &wide)) {
-    if (convertFailure.isNew(source)) {
-      dpgError(1031, 1, "Cannot convert %s string to %s string\n", dpgCharSetGetName(source),
-               dpgCharSetGetName(target));
-    }
-    result = toAscii(text);
-  } else if (!fromWide(target, wide, &result) && convertFailure.isNew(target)) {
+  const bool isRead = toWide(source, text, &wide);
+  if (!isRead) result = toAscii(text);
+  const bool isWritten = isRead && fromWide(target, wide, &result);
+  if (!isWritten && convertFailure.isNew(isRead ? target : source)) {
     dpgError(1031, 1, "Cannot convert %s string to %s string\n", dpgCharSetGetName(source),
              dpgCharSetGetName(target));
   }
@@ -311,10 +308,6 @@ char* dpgStringDapiToSystemDup(const char* text, size_t* length) {
 
 char* dpgStringUtf8ToSystemDup(const char* text, size_t* length) {
   return dpgStringConvertDup(dpgCharSetGetSystem(), DPG_CHARSET_UTF8, text, length);
-}
-
-char* dpgStringUtf8ToDapiDup(const char* text, size_t* length) {
-  return dpgStringConvertDup(dpgCharSetGetDapi(), DPG_CHARSET_UTF8, text, length);
 }
 
 char* dpgStringDapiToUtf8Dup(const char* text, size_t* length) {

@@ -36,7 +36,6 @@ const char16_t* dpgStringSystemToWide(const char* text, size_t* length = nullptr
 char* dpgStringSystemToDapiDup(const char* text, size_t* length = nullptr);
 char* dpgStringDapiToSystemDup(const char* text, size_t* length = nullptr);
 char* dpgStringUtf8ToSystemDup(const char* text, size_t* length = nullptr);
-char* dpgStringUtf8ToDapiDup(const char* text, size_t* length = nullptr);
 char* dpgStringDapiToUtf8Dup(const char* text, size_t* length = nullptr);
 char* dpgStringSystemToUtf8Dup(const char* text, size_t* length = nullptr);
 

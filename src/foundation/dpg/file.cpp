@@ -32,23 +32,25 @@ int64_t dpgLseek(int descriptor, int64_t offset, int origin) {
   return lseek(descriptor, offset, origin);
 }
 
-int dpgRemove(const char* path) { return isEmpty(path) ? 0 : plat::Remove(path); }
+int dpgRemove(const char* path) { return isEmpty(path) || plat::Remove(path) ? 0 : -1; }
 
 int dpgRename(const char* oldPath, const char* newPath) {
-  return isEmpty(oldPath) || isEmpty(newPath) ? -1 : plat::Rename(oldPath, newPath);
+  return !isEmpty(oldPath) && !isEmpty(newPath) && plat::Rename(oldPath, newPath) ? 0 : -1;
 }
 
 int dpgStat(const char* path, struct stat* information) {
-  return isEmpty(path) ? -1 : plat::Stat(path, information);
+  return !isEmpty(path) && plat::Stat(path, information) ? 0 : -1;
 }
 
-int dpgAccess(const char* path, int mode) { return isEmpty(path) ? -1 : plat::Access(path, mode); }
+int dpgAccess(const char* path, int mode) {
+  return !isEmpty(path) && plat::Access(path, mode) ? 0 : -1;
+}
 
-int dpgChdir(const char* path) { return isEmpty(path) ? -1 : plat::Chdir(path); }
+int dpgChdir(const char* path) { return !isEmpty(path) && plat::Chdir(path) ? 0 : -1; }
 
-int dpgMkdir(const char* path) { return !isEmpty(path) && plat::Mkdir(path) == 0 ? 0 : 1; }
+int dpgMkdir(const char* path) { return !isEmpty(path) && plat::Mkdir(path) ? 0 : 1; }
 
-int dpgRmdir(const char* path) { return !isEmpty(path) && plat::Rmdir(path) == 0 ? 1 : 0; }
+int dpgRmdir(const char* path) { return !isEmpty(path) && plat::Rmdir(path) ? 1 : 0; }
 
 char* dpgGetCwd(int size, char* buffer) {
   const std::string folder = plat::GetCwd();

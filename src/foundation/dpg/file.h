@@ -1,5 +1,5 @@
-// Files and folders by name, with the results that the adapter's code expects: mind the two that
-// differ, dpgMkdir (0 = done) and dpgRmdir (non-zero = done).
+// Files and folders by name, with the results of the system's calls: 0, or -1 with errno. Mind the
+// two that differ, dpgMkdir (1 on failure) and dpgRmdir (non-zero = done).
 //
 // Names are UTF-8 and may be in the Windows form (platform/plat/path.h). Copies and moves:
 // filecopy.h. Names: filename.h.

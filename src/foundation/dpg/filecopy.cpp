@@ -33,7 +33,7 @@ bool endsWith(const std::string& name, const char* ending) {
 // False on failure (reported).
 bool copyContents(const char* destination, const char* source, uint32_t flags) {
   plat::CopyStep step;
-  if (plat::CopyFile(source, destination, flags, &step) == 0) return true;
+  if (plat::CopyFile(source, destination, flags, &step)) return true;
   const std::string cause = plat::ErrorText(errno);
   const auto report = [&](int number, const char* text, const char* name) {
     dpgError(number, 1, text, name, cause.c_str());

@@ -20,7 +20,7 @@ bool dpgUtf8IsEnabled() {
 
 const char* dpgGetenv(const char* name) { return name ? plat::GetEnv(name) : nullptr; }
 
-int dpgPutenv(const char* assignment) { return assignment ? plat::PutEnv(assignment) : -1; }
+int dpgPutenv(const char* assignment) { return assignment && plat::PutEnv(assignment) ? 0 : -1; }
 
 bool dpgIsSpace(int character) { return character == ' ' || (character >= 9 && character <= 13); }
 

@@ -6,7 +6,7 @@
 bool dpgUtf8IsEnabled();
 
 const char* dpgGetenv(const char* name);  // null when unset or empty
-int dpgPutenv(const char* assignment);    // "NAME=value"; "NAME=" removes it
+int dpgPutenv(const char* assignment);    // "NAME=value"; "NAME=" removes it. 0 or -1
 
 // In UTF-8 mode space and the codes 9 to 13 only.
 bool dpgIsSpace(int character);

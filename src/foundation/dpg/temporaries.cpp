@@ -97,7 +97,7 @@ void dpgTemporariesClear(const std::string& folder) {
       const std::string name = readName(mark);
       const std::string left = place + name;
       const bool isLeft = !name.empty() && plat::ExistsAsSpelt(left.c_str());
-      if (!isLeft || plat::RemoveTree(left.c_str()) == 0) unlink(path.c_str());
+      if (!isLeft || plat::RemoveTree(left.c_str())) unlink(path.c_str());
     }
     close(mark);
   }

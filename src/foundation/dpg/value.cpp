@@ -5,61 +5,43 @@
 
 namespace {
 
-dpgValue* create(dpgValueType type) {
-  dpgValue* value = static_cast<dpgValue*>(dpgCalloc(1, sizeof(dpgValue)));
+template <class T>
+dpgValue* create(dpgValueType type, T dpgValue::*field, T content) {
+  auto* value = static_cast<dpgValue*>(dpgCalloc(1, sizeof(dpgValue)));
   value->type = type;
+  value->*field = content;
   return value;
 }
 
 }  // namespace
 
 dpgValue* dpgValueCreateString(const char* text) {
-  dpgValue* value = create(DPG_VALUE_STRING);
-  value->string = dpgStringShare(text);
-  return value;
+  return create(DPG_VALUE_STRING, &dpgValue::string, dpgStringShare(text));
 }
-
 dpgValue* dpgValueCreateFloat(float number) {
-  dpgValue* value = create(DPG_VALUE_FLOAT);
-  value->float32 = number;
-  return value;
+  return create(DPG_VALUE_FLOAT, &dpgValue::float32, number);
 }
-
 dpgValue* dpgValueCreateDouble(double number) {
-  dpgValue* value = create(DPG_VALUE_DOUBLE);
-  value->float64 = number;
-  return value;
+  return create(DPG_VALUE_DOUBLE, &dpgValue::float64, number);
 }
-
 dpgValue* dpgValueCreateByte(uint8_t number) {
-  dpgValue* value = create(DPG_VALUE_BYTE);
-  value->byte = number;
-  return value;
+  return create(DPG_VALUE_BYTE, &dpgValue::byte, number);
 }
-
 dpgValue* dpgValueCreateShort(uint16_t number) {
-  dpgValue* value = create(DPG_VALUE_SHORT);
-  value->short16 = number;
-  return value;
+  return create(DPG_VALUE_SHORT, &dpgValue::short16, number);
 }
-
 dpgValue* dpgValueCreateInteger(int32_t number) {
-  dpgValue* value = create(DPG_VALUE_INTEGER);
-  value->integer = number;
-  return value;
+  return create(DPG_VALUE_INTEGER, &dpgValue::integer, number);
 }
-
 dpgValue* dpgValueCreateBoolean(bool state) {
-  dpgValue* value = create(DPG_VALUE_BOOLEAN);
-  value->boolean = state;
-  return value;
+  return create(DPG_VALUE_BOOLEAN, &dpgValue::boolean, uint8_t{state});
 }
 
 dpgValue* dpgValueCopy(const dpgValue* value) {
   if (!value || value->type > DPG_VALUE_BOOLEAN) return nullptr;
-  dpgValue* copy = create(value->type);
+  if (value->type == DPG_VALUE_STRING) return dpgValueCreateString(value->string);
+  auto* copy = static_cast<dpgValue*>(dpgMalloc(sizeof(dpgValue)));
   *copy = *value;
-  if (value->type == DPG_VALUE_STRING) copy->string = dpgStringShare(value->string);
   return copy;
 }
 

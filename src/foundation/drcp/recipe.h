@@ -40,7 +40,7 @@ void drcpInit();  // registers the module once
 // `userOverlay` is a file name or null; one without a folder may lie beside the default recipe.
 // Null on failure (reported).
 drcpFile* drcpFileOpen(const char* programName, const char* userOverlay);
-int drcpFileClose(drcpFile* recipe);
+int drcpFileClose(drcpFile* recipe);  // returns 0
 drcpFile* drcpFileCopy(const drcpFile* recipe);
 
 // Merges the overlay of a folder: 1, 0 when there is none, -1 when it is no good (reported).

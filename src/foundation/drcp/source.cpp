@@ -65,7 +65,7 @@ std::string findByPattern(Search* search, const std::string& path) {
     }
     std::string candidate = path.substr(0, base) + file.name;
     struct stat information;
-    if (plat::Stat(candidate.c_str(), &information) != 0) continue;
+    if (!plat::Stat(candidate.c_str(), &information)) continue;
     const struct timespec& time = information.st_mtim;
     if (!newest.empty() &&
         std::pair(time.tv_sec, time.tv_nsec) <= std::pair(newestTime.tv_sec, newestTime.tv_nsec)) {
@@ -107,7 +107,7 @@ std::string drcpFileFindSrcFileTest(Search* search, const std::string& candidate
 void listFolders(const std::string& folder, int depth, std::set<std::pair<dev_t, ino_t>>* visited,
                  std::vector<std::string>* folders) {
   struct stat information;
-  if (depth <= 1 || plat::Stat(folder.c_str(), &information) != 0 ||
+  if (depth <= 1 || !plat::Stat(folder.c_str(), &information) ||
       !visited->emplace(information.st_dev, information.st_ino).second) {
     return;
   }

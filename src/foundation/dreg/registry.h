@@ -46,7 +46,7 @@ dregNode* dregOpen(dregNode* root, const char* fileName);
 // A new registry of a file that came from outside: it includes no others and sees no environment
 // variables.
 dregNode* dregOpenForeign(const char* fileName);
-int dregClose(dregNode* root);
+int dregClose(dregNode* root);  // -1 for a node that is no root (reported), else 0
 dregNode* dregCopy(const dregNode* root);
 
 dregNode* dregNodeCreate(const char* name);  // without a parent
@@ -78,5 +78,5 @@ int dregExport(const dregNode* node, const char* fileName);
 // The same without the values that stand with an equal text below `other`.
 int dregExportChanges(const dregNode* node, const char* fileName, const dregNode* other);
 
-// Appends the values whose `added` mark is set.
+// Appends the values whose `added` mark is set. 0 or -1.
 int dregAppendAddedValues(const dregNode* root, const char* fileName);

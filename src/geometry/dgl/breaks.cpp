@@ -121,3 +121,18 @@ void dglSurfaceAddBreaks(const dglSurface* surface, int direction, double low, d
     }
   }
 }
+
+std::vector<double> dglCurveSampleParameters(const dglCurve* curve, int steps) {
+  std::vector<dglBreak> breaks = {{curve->range[0], true}, {curve->range[1], true}};
+  dglCurveAddBreaks(curve, curve->range[0], curve->range[1], &breaks);
+  std::sort(breaks.begin(), breaks.end(),
+            [](const dglBreak& a, const dglBreak& b) { return a.t < b.t; });
+  std::vector<double> parameters;
+  for (size_t i = 0; i + 1 < breaks.size(); i++) {
+    for (int step = 0; step < steps; step++) {
+      parameters.push_back(breaks[i].t + step * (breaks[i + 1].t - breaks[i].t) / steps);
+    }
+  }
+  parameters.push_back(curve->range[1]);
+  return parameters;
+}

@@ -20,3 +20,7 @@ void dglCurveAddBreaks(const dglCurve* curve, double low, double high,
 // ... of a surface in u (0) or v (1).
 void dglSurfaceAddBreaks(const dglSurface* surface, int direction, double low, double high,
                          std::vector<dglBreak>* breaks);
+
+// Parameters from one end of the curve to the other at which the places show its course. More steps
+// from one break to the next would show smaller bumps, and cost more time.
+std::vector<double> dglCurveSampleParameters(const dglCurve* curve, int steps = 8);

@@ -16,7 +16,6 @@
 #include "geometry/dgl/breaks.h"
 #include "geometry/dgl/curve.h"
 #include "geometry/dgl/curve_eval.h"
-#include "geometry/dgl/settings.h"
 #include "geometry/dgl/surface.h"
 #include "geometry/dgl/surface_eval.h"
 #include "geometry/dgl/tessellation/curve_tess.h"
@@ -171,6 +170,7 @@ bool plantTrialSamples(dglCTessContext* context, dglCTessPoint* a, const dglCTes
 
 // Corners stay where the polyline of all corners needs them.
 bool keepCorners(const dglCTessContext* context, dglCTessPoint* a, const dglCTessPoint* b) {
+  const dglSettings& limits = context->limits;
   std::vector<dglCTessPoint*> corners = {a};
   for (dglCTessPoint* p = a->next; p != b; p = p->next) {
     if (p->joint == kCorner) corners.push_back(p);
@@ -184,8 +184,7 @@ bool keepCorners(const dglCTessContext* context, dglCTessPoint* a, const dglCTes
   const auto count = static_cast<int32_t>(points.size());
   std::vector<uint32_t> unseen(count), straight(count, DNRB_POINT_REMOVED);
   dnrbPolylineThin(count, reinterpret_cast<const double(*)[3]>(points.data()), unseen.data(),
-                   context->chordHeight > 0 ? context->chordHeight : dglLimits.maxChordHeight,
-                   dglLimits.maxEdgeAngle, dglLimits.maxEdgeLength, 1);
+                   limits.maxChordHeight, limits.maxEdgeAngle, limits.maxEdgeLength, 1);
   if (context->onSurface) {
     dnrbPolylineThin(count, reinterpret_cast<const double(*)[3]>(uv.data()), straight.data(),
                      kNoLimit, kTurnInParameters, -1, 1);
@@ -207,7 +206,13 @@ struct Span {
   bool turns = false;
 };
 
+// Kinks smaller than the tolerance aren't seen; without this, halving would go on around them.
+bool isSeen(const dglSettings& limits, double squaredHeight) {
+  return limits.tolerance >= kNoLimit || squaredHeight > limits.tolerance * limits.tolerance;
+}
+
 Span measure(const dglCTessContext* context, dglCTessPoint* a, const dglCTessPoint* b) {
+  const dglSettings& limits = context->limits;
   Span span;
   const dmdVector first = position(context, a), last = position(context, b);
   double from[3], to[3], over[3];
@@ -220,10 +225,11 @@ Span measure(const dglCTessContext* context, dglCTessPoint* a, const dglCTessPoi
     const dmdVector point = position(context, p);
     const double height = squaredDistanceFromSegment(point, first, last);
     span.height = std::max(span.height, height);
-    // Kinks smaller than the tolerance aren't seen; without this, halving would go on around them.
-    const bool isSeen = dglLimits.tolerance >= kNoLimit || height > dglLimits.toleranceSquared;
     point.store(over);
-    if (isSeen && dglCTessTurnCheck(from, to, over) == DGL_TURN_SHARP) span.turns = true;
+    if (isSeen(limits, height) &&
+        dglCTessTurnCheck(from, to, over, limits.maxEdgeAngleCos) == DGL_TURN_SHARP) {
+      span.turns = true;
+    }
   }
   span.middle = a;
   for (int32_t steps = ((joints ? joints : samples) + 1) / 2; steps > 0;) {
@@ -265,7 +271,7 @@ bool isOneArc(const dglCTessContext* context, const dglCTessPoint* a, const dglC
   if (!byDirection && (!context->onSurface || !get(getSurfaceNormal))) return true;
 
   const double alpha = angleBetween(first, middle), beta = angleBetween(last, middle);
-  const double limit = dglLimits.maxEdgeAngle;
+  const double limit = context->limits.maxEdgeAngle;
   if (!(std::fabs(alpha - beta) < limit)) return false;
   if (!(std::fabs(angleBetween(last, first) - (alpha + beta)) < limit)) return false;
   const dmdVector chord = position(context, b) - position(context, a);
@@ -280,7 +286,7 @@ bool turnsRoundTip(const dglCTessContext* context, const dglCTessPoint* a, const
   if (!getDirection(context, a, &first) || !getDirection(context, b, &last)) return false;
   constexpr double kRounding = 1e-9;  // what just meets a limit keeps it
   return b->t - a->t > std::numbers::pi * (1 + kRounding) ||
-         angleBetween(first, last) > 2 * dglLimits.maxEdgeAngle + kRounding;
+         angleBetween(first, last) > 2 * context->limits.maxEdgeAngle + kRounding;
 }
 
 bool split(dglCTessContext* context, dglCTessPoint* a, dglCTessPoint* m, dglCTessPoint* b,
@@ -330,7 +336,8 @@ bool refinePieces(dglCTessContext* context, dglCTessPoint* a, dglCTessPoint* b) 
 
 }  // namespace
 
-int32_t dglCTessTurnCheck(const double a[3], const double b[3], const double m[3]) {
+int32_t dglCTessTurnCheck(const double a[3], const double b[3], const double m[3],
+                          double maxAngleCos) {
   const dmdVector in = dmdVector(m) - dmdVector(a), out = dmdVector(b) - dmdVector(m);
   const double in2 = squaredLength(in), out2 = squaredLength(out);
   const double inLength = std::sqrt(in2), outLength = std::sqrt(out2);
@@ -340,8 +347,7 @@ int32_t dglCTessTurnCheck(const double a[3], const double b[3], const double m[3
   if (out2 <= onePoint) return DGL_TURN_NEAR_B;
   if (in2 > out2 && in2 >= out2 * kLopsided) return DGL_TURN_NEAR_B;
   if (out2 >= in2 && out2 >= in2 * kLopsided) return DGL_TURN_NEAR_A;
-  return dot(in, out) < dglLimits.maxEdgeAngleCos * inLength * outLength ? DGL_TURN_SHARP
-                                                                         : DGL_TURN_FLAT;
+  return dot(in, out) < maxAngleCos * inLength * outLength ? DGL_TURN_SHARP : DGL_TURN_FLAT;
 }
 
 int dglCTessSurfaceTangent(const dglSurface* surface, const double uv[2], const double direction[2],
@@ -360,6 +366,7 @@ int dglCTessSurfaceTangent(const dglSurface* surface, const double uv[2], const 
 
 int dglCTessRefine(dglCTessContext* context, dglCTessPoint* a, dglCTessPoint* b, int32_t depth) {
   if (depth > depthLimit()) return 0;
+  const dglSettings& limits = context->limits;
   const auto sampleBehind = [&](dglCTessPoint* after) {
     return dglCTessPointCreate(context, after, 0.5 * (after->t + after->next->t));
   };
@@ -376,7 +383,7 @@ int dglCTessRefine(dglCTessContext* context, dglCTessPoint* a, dglCTessPoint* b,
 
   const double onePoint = squaredLength(first + last) * kOnePoint;
   const double whole = squaredLength(last - first) / kLopsided;
-  switch (dglCTessTurnCheck(values[0], values[1], values[2])) {
+  switch (dglCTessTurnCheck(values[0], values[1], values[2], limits.maxEdgeAngleCos)) {
     case DGL_TURN_AT_BOTH:  // a pole, or a curve that has come back
       if (areNear(context, a, b, last, onePoint)) return 0;
       return split(context, a, m, b, depth) ? 0 : -1;
@@ -387,11 +394,10 @@ int dglCTessRefine(dglCTessContext* context, dglCTessPoint* a, dglCTessPoint* b,
       if (!areNear(context, a, m, first, std::max(onePoint, whole))) break;
       return dglCTessRefine(context, m, b, depth + 1);
   }
-  const double own = context->chordHeight;
-  const double chordLimit = own > 0 ? own * own : dglLimits.maxChordHeightSquared;
-  const double limit = std::max(chordLimit, squaredNoise(first, last));
-  const bool isSeen = dglLimits.tolerance >= kNoLimit || span.height > dglLimits.toleranceSquared;
-  if (span.turns || span.height >= limit || (isSeen && turnsRoundTip(context, a, b)) ||
+  const double limit =
+      std::max(limits.maxChordHeight * limits.maxChordHeight, squaredNoise(first, last));
+  if (span.turns || span.height >= limit ||
+      (isSeen(limits, span.height) && turnsRoundTip(context, a, b)) ||
       (depth == 0 && !isOneArc(context, a, m, b))) {
     return split(context, a, m, b, depth) ? 0 : -1;
   }
@@ -401,7 +407,7 @@ int dglCTessRefine(dglCTessContext* context, dglCTessPoint* a, dglCTessPoint* b,
 
 int dglCTessSplitLong(dglCTessContext* context, dglCTessPoint* a) {
   const dglCTessPoint* b = a->next;
-  const double limit = dglLimits.maxEdgeLength;
+  const double limit = context->limits.maxEdgeLength;
   if (!(limit > 0)) return 0;
   const double pieces = std::ceil(length(position(context, b) - position(context, a)) / limit);
   if (pieces < 2) return 0;

@@ -61,12 +61,12 @@ void flags(uint32_t flags, bool forward, int32_t indent) {
   dpgPrint("%*cflags      : 0x%x (%s)\n", indent, ' ', flags, forward ? "forward" : "backward");
 }
 
-void resolution(int32_t indent) {
+void resolution(const dglSettings& limits, int32_t indent) {
   constexpr double kRecipeFactor = 1000;
   const auto orZero = [](double value) { return value < kNoLimit ? value : 0; };
   dpgPrint("%*cresolution : %0.16g, %0.16g, %0.16g, %0.16g\n", indent, ' ',
-           kRecipeFactor * orZero(dglLimits.tolerance), orZero(dglLimits.maxChordHeight),
-           dglLimits.maxEdgeAngle, dglLimits.maxEdgeLength);
+           kRecipeFactor * orZero(limits.tolerance), orZero(limits.maxChordHeight),
+           limits.maxEdgeAngle, limits.maxEdgeLength);
 }
 
 template <size_t N>
@@ -138,29 +138,29 @@ void dglCurveDump(const dglCurve* curve, int32_t indent) {
   dglCurveDumpNamed(curve, "curve", indent);
 }
 
-void dglMSCurveDump(dglMSCurve* msCurve, int32_t indent) {
+void dglMSCurveDump(dglMSCurve* msCurve, const dglSettings& limits, int32_t indent) {
   dpgPrint("\n%*cedge {\n", indent, ' ');
-  dglMSCurveDumpBody(msCurve, indent);
+  dglMSCurveDumpBody(msCurve, limits, indent);
 }
 
-void dglMSCurveDumpBody(dglMSCurve* msCurve, int32_t indent) {
+void dglMSCurveDumpBody(dglMSCurve* msCurve, const dglSettings& limits, int32_t indent) {
   static int32_t ids;
   if (dpgMonitorIsOn(dglModule, DGL_MONITOR_IDS) && !dpgAttrListGetId(&msCurve->attributes)) {
     dpgAttrListSetId(&msCurve->attributes, ("!_GE" + std::to_string(ids++)).c_str());
   }
-  resolution(indent + 2);
+  resolution(limits, indent + 2);
   if (msCurve->flags) dpgPrint("%*cflags      : %x\n", indent + 2, ' ', msCurve->flags);
   dglCurveDump(msCurve->curve, indent + 2);
   dglAttrListDump(&msCurve->attributes, indent + 2);
   close(indent);
 }
 
-void dglEdgeListDump(const dglEdgeList* list, int32_t indent) {
+void dglEdgeListDump(const dglEdgeList* list, const dglSettings& limits, int32_t indent) {
   dpgPrint("\n%*cedgeList {\n", indent, ' ');
   dpgPrint("%*cedgeCount : %d\n", indent + 2, ' ', list->count);
   for (int32_t i = 0; i < list->count; i++) {
     dpgPrint("%*cedge [%d] {\n", indent + 2, ' ', i);
-    dglMSCurveDumpBody(list->curves[i], indent + 2);
+    dglMSCurveDumpBody(list->curves[i], limits, indent + 2);
   }
   close(indent);
 }
@@ -249,13 +249,13 @@ void dglSurfaceDump(const dglSurface* surface, int32_t indent) {
 
 // ---- Faces
 
-void dglCoedgeDump(const dglEdge* edge, int32_t indent) {
+void dglCoedgeDump(const dglEdge* edge, const dglSettings& limits, int32_t indent) {
   dglDumpInit();
   open("coedge", indent);
   if (edge->prefer) dpgPrint("%*cprefer     : %x\n", indent + 2, ' ', edge->prefer);
   if (edge->edge && dumpFlags & kModelSpaceCurves) {
     dpgPrint("%*cedgeSense  : %d", indent + 2, ' ', edge->edgeSense);
-    dglMSCurveDump(edge->edge, indent + 2);
+    dglMSCurveDump(edge->edge, limits, indent + 2);
   }
   if (dumpFlags & kParameterCurves) {
     dglCurveDumpNamed(edge->primaryPSCurve, "primaryPSCurve", indent + 2);
@@ -266,18 +266,20 @@ void dglCoedgeDump(const dglEdge* edge, int32_t indent) {
   close(indent);
 }
 
-void dglLoopDump(const dglLoop* loop, int32_t indent) {
+void dglLoopDump(const dglLoop* loop, const dglSettings& limits, int32_t indent) {
   static const char* const kTypes[] = {"unknown", "outer", "inner"};
   open("loop", indent);
   type(nameOf(kTypes, loop->type), indent + 2);
-  for (const dglEdge* edge = loop->edges; edge; edge = edge->next) dglCoedgeDump(edge, indent + 2);
+  for (const dglEdge* edge = loop->edges; edge; edge = edge->next) {
+    dglCoedgeDump(edge, limits, indent + 2);
+  }
   close(indent);
 }
 
-void dglFaceDump(const dglFace* face, int32_t indent) {
+void dglFaceDump(const dglFace* face, const dglSettings& limits, int32_t indent) {
   dglDumpInit();
   dpgPrint("\n%*cface {\n", indent, ' ');
-  resolution(indent + 2);
+  resolution(limits, indent + 2);
   if (face->surface) {
     dglColourDump(face->appearance, "color      ", indent + 2);
     dpgPrint("%*cdefaultLoop  : %d\n", indent + 2, ' ', face->defaultLoop);
@@ -286,7 +288,9 @@ void dglFaceDump(const dglFace* face, int32_t indent) {
       dglSurfaceDumpNamed(face->secondarySurface, "secondarySurface", indent + 2);
     }
   }
-  for (const dglLoop* loop = face->loops; loop; loop = loop->next) dglLoopDump(loop, indent + 2);
+  for (const dglLoop* loop = face->loops; loop; loop = loop->next) {
+    dglLoopDump(loop, limits, indent + 2);
+  }
   dglAttrListDump(&face->attributes, indent + 2);
   close(indent);
 }

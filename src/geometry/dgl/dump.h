@@ -14,19 +14,20 @@ struct dglEdgeList;
 struct dglFace;
 struct dglLoop;
 struct dglMSCurve;
+struct dglSettings;
 struct dglSurface;
 struct dotGroup;
 struct dotLod;
 struct dpgAttrList;
 
-void dglFaceDump(const dglFace* face, int32_t indent);
-void dglLoopDump(const dglLoop* loop, int32_t indent);
-void dglCoedgeDump(const dglEdge* edge, int32_t indent);
-void dglEdgeListDump(const dglEdgeList* list, int32_t indent);
+void dglFaceDump(const dglFace* face, const dglSettings& limits, int32_t indent);
+void dglLoopDump(const dglLoop* loop, const dglSettings& limits, int32_t indent);
+void dglCoedgeDump(const dglEdge* edge, const dglSettings& limits, int32_t indent);
+void dglEdgeListDump(const dglEdgeList* list, const dglSettings& limits, int32_t indent);
 
 // The second one is for callers that have printed the first line of the block.
-void dglMSCurveDump(dglMSCurve* msCurve, int32_t indent);
-void dglMSCurveDumpBody(dglMSCurve* msCurve, int32_t indent);
+void dglMSCurveDump(dglMSCurve* msCurve, const dglSettings& limits, int32_t indent);
+void dglMSCurveDumpBody(dglMSCurve* msCurve, const dglSettings& limits, int32_t indent);
 
 // Nothing for null.
 void dglCurveDump(const dglCurve* curve, int32_t indent);

@@ -111,9 +111,9 @@ int dglEdgeSwapPSCurves(dglEdge* edge) {
   return 0;
 }
 
-dglMSCurve* dglEdgeBuildMSCurve(const dglFace* face, dglEdge* edge) {
+dglMSCurve* dglEdgeBuildMSCurve(const dglFace* face, dglEdge* edge, double tolerance) {
   assert(edge->primaryPSCurve && !(edge->edge && edge->edge->curve));
-  dglCurve* curve = dglMSCurveFromPSCurve(face->surface, edge->primaryPSCurve);
+  dglCurve* curve = dglMSCurveFromPSCurve(face->surface, edge->primaryPSCurve, tolerance);
   if (!curve) return nullptr;
   curve->flags |= face->surface->flags & (DGL_PASS_PLACEMENT | DGL_PASS_UNITS);
   dglEdgeSetMSCurve(edge, dglMSCurveCreate(curve));
@@ -122,11 +122,11 @@ dglMSCurve* dglEdgeBuildMSCurve(const dglFace* face, dglEdge* edge) {
   return edge->edge;
 }
 
-int dglEdgeBuildPSCurve(const dglFace* face, dglEdge* edge) {
+int dglEdgeBuildPSCurve(const dglFace* face, dglEdge* edge, double tolerance) {
   assert(edge->edge && edge->edge->curve && !edge->primaryPSCurve);
   dglCurve* curve = edge->edge->curve;
   if (!edge->edgeSense) dglCurveFlipSense(curve);
-  dglCurve* psCurve = dglPSCurveFromMSCurve(face->surface, curve);
+  dglCurve* psCurve = dglPSCurveFromMSCurve(face->surface, curve, tolerance);
   if (!edge->edgeSense) dglCurveFlipSense(curve);
   if (!psCurve) return dpgError(9066, 1, "Failed to generate a PS curve from an Edge\n");
   dglEdgeSetPSCurve(edge, psCurve);
@@ -134,10 +134,10 @@ int dglEdgeBuildPSCurve(const dglFace* face, dglEdge* edge) {
   return 0;
 }
 
-bool dglEdgeBuildSecondaryPSCurve(const dglFace* face, dglEdge* edge) {
+bool dglEdgeBuildSecondaryPSCurve(const dglFace* face, dglEdge* edge, double tolerance) {
   assert(face->secondarySurface && edge->primaryPSCurve);
   dglCurve* curve =
-      dglPSCurveToSurface(face->surface, edge->primaryPSCurve, face->secondarySurface);
+      dglPSCurveToSurface(face->surface, edge->primaryPSCurve, face->secondarySurface, tolerance);
   dglEdgeSetSecondaryPSCurve(edge, curve);
   return curve;
 }

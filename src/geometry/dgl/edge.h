@@ -53,8 +53,8 @@ int dglEdgeSwapPSCurves(dglEdge* edge);
 
 // The curve that the edge lacks, from the one that it has, on the face's surface. The first returns
 // the new curve or null, the second 0 or -1 after a report; the edge stays as it was then.
-dglMSCurve* dglEdgeBuildMSCurve(const dglFace* face, dglEdge* edge);
-int dglEdgeBuildPSCurve(const dglFace* face, dglEdge* edge);
+dglMSCurve* dglEdgeBuildMSCurve(const dglFace* face, dglEdge* edge, double tolerance);
+int dglEdgeBuildPSCurve(const dglFace* face, dglEdge* edge, double tolerance);
 
 // The secondary curve, from the primary one. False when there is none; the edge has none then.
-bool dglEdgeBuildSecondaryPSCurve(const dglFace* face, dglEdge* edge);
+bool dglEdgeBuildSecondaryPSCurve(const dglFace* face, dglEdge* edge, double tolerance);

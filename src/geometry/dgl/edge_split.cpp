@@ -44,12 +44,12 @@ void keep(dglCurve* curve, double t, Part part) {
 }
 
 // The edges have the same curve so far; `first` comes first in the loop.
-void cutPsCurves(const dglFace* face, dglEdge* first, dglEdge* second, double t) {
+void cutPsCurves(const dglFace* face, dglEdge* first, dglEdge* second, double t, double tolerance) {
   keep(first->primaryPSCurve, t, Part::FIRST);
   keep(second->primaryPSCurve, t, Part::SECOND);
   if (!first->secondaryPSCurve && !second->secondaryPSCurve) return;
-  dglEdgeBuildSecondaryPSCurve(face, first);
-  dglEdgeBuildSecondaryPSCurve(face, second);
+  dglEdgeBuildSecondaryPSCurve(face, first, tolerance);
+  dglEdgeBuildSecondaryPSCurve(face, second, tolerance);
 }
 
 void insert(dglEdge** link, dglLoop* loop, dglEdge* edge) {
@@ -76,7 +76,8 @@ void numberPieces(const dglFace* face, dglMSCurve* curve, dglMSCurve* rest) {
 
 // Where the partner's curve in the parameter plane passes the point. `share` is about how far that
 // is along the curve.
-bool findOnPartner(const dglEdge* partner, double share, const double point[3], double* t) {
+bool findOnPartner(const dglEdge* partner, double share, const double point[3], double tolerance,
+                   double* t) {
   const dglFace* face = partner->loop ? partner->loop->face : nullptr;
   const dglCurve* curve = partner->primaryPSCurve;
   if (!face || !face->surface) {
@@ -87,11 +88,11 @@ bool findOnPartner(const dglEdge* partner, double share, const double point[3], 
   const double guess = parameterAt(curve, share);
   double near[3], uv[3] = {}, foot[3];
   if (dglCurveGetPoint(curve, guess, near) ||
-      dglSurfaceFindPoint(face->surface, near, point, uv, foot, nullptr, nullptr) < 1) {
+      dglSurfaceFindPoint(face->surface, near, point, tolerance, uv, foot, nullptr, nullptr) < 1) {
     dpgWarning(1, "Failed to split second coedge - failed to find surface point\n");
     return false;
   }
-  if (dglCurveFindPoint(curve, &guess, uv, t, foot) < 1 || *t <= curve->range[0] ||
+  if (dglCurveFindPoint(curve, &guess, uv, tolerance, t, foot) < 1 || *t <= curve->range[0] ||
       *t >= curve->range[1]) {
     dpgWarning(1, "Failed to split second coedge - failed to find pscurve point\n");
     return false;
@@ -100,13 +101,15 @@ bool findOnPartner(const dglEdge* partner, double share, const double point[3], 
 }
 
 // `rest` is the part of the partner's curve in space that its new edge takes.
-void splitPartner(dglEdge* partner, bool isRestFirst, dglMSCurve* rest, double t) {
+void splitPartner(dglEdge* partner, bool isRestFirst, dglMSCurve* rest, double t,
+                  double tolerance) {
   const dglFace* face = partner->loop->face;
   dglEdge* added = dglEdgeCreate(rest, partner->edgeSense, nullptr);
   added->prefer = partner->prefer;
   if (partner->primaryPSCurve) {
     dglEdgeSetPSCurve(added, dglCurveCopy(partner->primaryPSCurve, nullptr));
-    isRestFirst ? cutPsCurves(face, added, partner, t) : cutPsCurves(face, partner, added, t);
+    isRestFirst ? cutPsCurves(face, added, partner, t, tolerance)
+                : cutPsCurves(face, partner, added, t, tolerance);
   }
   dglEdge** link = isRestFirst ? &partner->loop->edges : &partner->next;
   while (isRestFirst && *link != partner) link = &(*link)->next;
@@ -123,8 +126,8 @@ std::vector<dglEdge*> listUses(const dglMSCurve* curve) {
 
 // Cuts the curve in space at parameter `t`. `rest` has a copy of it and takes the part that comes
 // second in the loop.
-void cutMsCurve(const dglFace* face, dglEdge* edge, dglEdge* rest, double t,
-                const double point[3]) {
+void cutMsCurve(const dglFace* face, dglEdge* edge, dglEdge* rest, double t, const double point[3],
+                double tolerance) {
   dglMSCurve* curve = edge->edge;
   const bool along = edge->edgeSense;
   for (dglEdge* partner : listUses(curve)) {
@@ -133,8 +136,9 @@ void cutMsCurve(const dglFace* face, dglEdge* edge, dglEdge* rest, double t,
     const double share =
         (t - curve->curve->range[0]) / (curve->curve->range[1] - curve->curve->range[0]);
     double tPartner = 0;
-    if (findOnPartner(partner, partner->edgeSense ? share : 1 - share, point, &tPartner)) {
-      splitPartner(partner, !isSameWay, rest->edge, tPartner);
+    if (findOnPartner(partner, partner->edgeSense ? share : 1 - share, point, tolerance,
+                      &tPartner)) {
+      splitPartner(partner, !isSameWay, rest->edge, tPartner, tolerance);
     } else {  // it keeps the whole curve for itself
       dglEdgeSetMSCurve(partner, dglMSCurveCopy(nullptr, curve, nullptr));
       partner->prefer = DGL_PREFER_PS;
@@ -158,9 +162,10 @@ dglEdge* addCopy(dglEdge* edge) {
 
 }  // namespace
 
-void dglEdgeSplit(const dglFace* face, dglEdge* edge, double t) {
+void dglEdgeSplit(const dglFace* face, dglEdge* edge, double t, const dglSettings& limits) {
   const dglCurve* psCurve = edge->primaryPSCurve;
   assert(psCurve->range[0] < t && t < psCurve->range[1]);
+  const double tolerance = limits.tolerance;
   double uv[3], point[3], foot[3], tInSpace;
   const double share = (t - psCurve->range[0]) / (psCurve->range[1] - psCurve->range[0]);
   bool found = edge->edge && edge->edge->curve && dglCurveGetPoint(psCurve, t, uv) == 0 &&
@@ -168,40 +173,41 @@ void dglEdgeSplit(const dglFace* face, dglEdge* edge, double t) {
   if (found) {
     const dglCurve* curve = edge->edge->curve;
     const double guess = parameterAt(curve, edge->edgeSense ? share : 1 - share);
-    found = dglCurveFindPoint(curve, &guess, point, &tInSpace, foot) > 0 &&
+    found = dglCurveFindPoint(curve, &guess, point, tolerance, &tInSpace, foot) > 0 &&
             curve->range[0] < tInSpace && tInSpace < curve->range[1];
   }
   dglEdge* rest = addCopy(edge);
-  cutPsCurves(face, edge, rest, t);
+  cutPsCurves(face, edge, rest, t, tolerance);
   if (found) {
-    cutMsCurve(face, edge, rest, tInSpace, point);
+    cutMsCurve(face, edge, rest, tInSpace, point, tolerance);
   } else if (edge->edge) {
     dpgWarning(1, "Failed to get edge point during coedge split\n");
-    dglFaceDump(face, 4);
+    dglFaceDump(face, limits, 4);
     edge->prefer = DGL_PREFER_PS;
     dglEdgeSetMSCurve(rest, nullptr);
     rest->primaryPSCurve->flags |= DGL_CURVE_POLE;
   }
 }
 
-bool dglEdgeSplitAtPoint(const dglFace* face, dglEdge* edge, const double point[3]) {
+bool dglEdgeSplitAtPoint(const dglFace* face, dglEdge* edge, const double point[3],
+                         double tolerance) {
   assert(!edge->primaryPSCurve);
   const dglCurve* curve = edge->edge->curve;
-  const double tolerance = dglFindTolerance(point);
+  const double reach = dglFindTolerance(tolerance, point);
   double t, foot[3], box[6];
   // Most curves are far away or end at the point.
   dglBoxClear(box);
   if (dglCurveGetBoundingBox(curve, DGL_BOX_EXACT, box) == 0) {
     for (int i = 0; i < 3; i++) {
-      if (point[i] < box[i] - tolerance || point[i] > box[i + 3] + tolerance) return false;
+      if (point[i] < box[i] - reach || point[i] > box[i + 3] + reach) return false;
     }
   }
   for (const double end : curve->range) {
     if (dglCurveGetPoint(curve, end, foot)) return false;
-    if (length(dmdVector(foot) - point) <= tolerance) return false;
+    if (length(dmdVector(foot) - point) <= reach) return false;
   }
-  if (dglCurveFindPoint(curve, nullptr, point, &t, foot) < 1) return false;
-  if (length(dmdVector(foot) - point) > tolerance) return false;
-  cutMsCurve(face, edge, addCopy(edge), t, point);
+  if (dglCurveFindPoint(curve, nullptr, point, tolerance, &t, foot) < 1) return false;
+  if (length(dmdVector(foot) - point) > reach) return false;
+  cutMsCurve(face, edge, addCopy(edge), t, point, tolerance);
   return true;
 }

@@ -11,6 +11,7 @@
 struct dappAppearance;
 struct dglCurveCopies;
 struct dglLoop;
+struct dglSettings;
 struct dglSurface;
 struct dotLodSet;
 struct dotOctree;
@@ -68,8 +69,8 @@ void dglFaceSetMark(dglFace* face, uint8_t value);  // null is ignored
 int dglPlaneFitPolygon(dglSurface* plane, int32_t count, const double (*points)[3]);
 
 // ... of the face's first loop. -1 for any other surface, and for a boundary that gives no plane.
-int dglFaceFitPlane(dglFace* face);
+int dglFaceFitPlane(dglFace* face, const dglSettings& limits);
 
 // The surface's ranges become the extents of the face's outer loops in the parameter plane, once.
 // 0, or -1 after a report.
-int dglFaceSetSurfacePSRange(dglFace* face);
+int dglFaceSetSurfacePSRange(dglFace* face, double tolerance);

@@ -28,9 +28,9 @@ bool hasPsCurves(const dglFace* face) {
 }
 
 // Exchanges the surface for one of the same shape, if all edges can follow.
-void takeSurface(dglFace* face, dglSurface* surface) {
+void takeSurface(dglFace* face, dglSurface* surface, double tolerance) {
   dglFaceSetSecondarySurface(face, surface);
-  const bool complete = dglFaceBuildSecondaryPSCurves(face) == 0;
+  const bool complete = dglFaceBuildSecondaryPSCurves(face, tolerance) == 0;
   dpgPrint(complete ? "Optimized surface - generated ps trim\n"
                     : "Optimized surface - failed to generated ps trim\n");
   if (complete) dglFaceSwapSurfaces(face);
@@ -39,43 +39,43 @@ void takeSurface(dglFace* face, dglSurface* surface) {
 
 }  // namespace
 
-int dglFaceCheck(dglFace* face) {
+int dglFaceCheck(dglFace* face, const dglSettings& limits) {
   if (!face->surface) return -1;
   if (dpgMonitorIsOn(dglModule, DGL_MONITOR_FACE_CHECK)) {
     dpgMonitor(dglModule, DGL_MONITOR_FACE_CHECK, "Checking Face:\n");
-    dglFaceDump(face, 2);
+    dglFaceDump(face, limits, 2);
   }
-  if (face->surface->flags & DGL_SURFACE_FRAMELESS && dglFaceFitPlane(face)) {
+  if (face->surface->flags & DGL_SURFACE_FRAMELESS && dglFaceFitPlane(face, limits)) {
     return dpgError(9063, 3, "Failed to calculate plane definition of face\n");
   }
   dglSurface* simpler = nullptr;
-  if (dglLimits.simplifySurfaces && !isNurb(face->surface) && !face->secondarySurface) {
+  if (limits.simplifySurfaces && !isNurb(face->surface) && !face->secondarySurface) {
     simpler = dglSurfaceFromSurface(face->surface);
   }
   if (simpler && !hasPsCurves(face)) {
     dglFaceSetSurface(face, simpler);
     simpler = nullptr;
   }
-  const int status = dglFaceResolveLoops(face);
+  const int status = dglFaceResolveLoops(face, limits);
   if (simpler && status == 0) {
-    takeSurface(face, simpler);
+    takeSurface(face, simpler, limits.tolerance);
   } else {
     dglSurfaceRelease(simpler);
   }
   return status;
 }
 
-int dglFaceBuildSecondaryPSCurves(dglFace* face) {
+int dglFaceBuildSecondaryPSCurves(dglFace* face, double tolerance) {
   for (dglLoop* loop = face->loops; loop; loop = loop->next) {
     for (dglEdge* edge = loop->edges; edge; edge = edge->next) {
       if (edge->secondaryPSCurve) return -1;
-      if (edge->primaryPSCurve && !dglEdgeBuildSecondaryPSCurve(face, edge)) return -1;
+      if (edge->primaryPSCurve && !dglEdgeBuildSecondaryPSCurve(face, edge, tolerance)) return -1;
     }
   }
   return 0;
 }
 
-int dglFaceEnsureNurbSurface(dglFace* face) {
+int dglFaceEnsureNurbSurface(dglFace* face, const dglSettings& limits) {
   if (!face->surface) return -1;
   if (isNurb(face->surface) || isNurb(face->secondarySurface)) return 0;
   dglFaceClearSecondary(face);
@@ -83,18 +83,18 @@ int dglFaceEnsureNurbSurface(dglFace* face) {
   if (!nurb) {
     if (dpgMonitorIsOn(dglModule, DGL_MONITOR_NURB_FORMS)) {
       dpgMonitor(dglModule, DGL_MONITOR_NURB_FORMS, "Failed to create nurbs form for face:\n");
-      dglFaceDump(face, 4);
+      dglFaceDump(face, limits, 4);
     }
     return -1;
   }
   dglFaceSetSecondarySurface(face, nurb);
-  if (dglFaceBuildSecondaryPSCurves(face) == 0) return 0;
+  if (dglFaceBuildSecondaryPSCurves(face, limits.tolerance) == 0) return 0;
   dglFaceClearSecondary(face);
   return -1;
 }
 
-int dglFaceMakeNurbForm(dglFace* face) {
-  if (dglFaceEnsureNurbSurface(face)) return -1;
+int dglFaceMakeNurbForm(dglFace* face, const dglSettings& limits) {
+  if (dglFaceEnsureNurbSurface(face, limits)) return -1;
   const bool primary = isNurb(face->surface);
   int status = 0;
   for (dglLoop* loop = face->loops; loop; loop = loop->next) {

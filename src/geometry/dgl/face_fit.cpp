@@ -62,14 +62,14 @@ bool isReadyForFit(const dglFace* face) {
 
 }  // namespace
 
-int dglFaceFitPlane(dglFace* face) {
+int dglFaceFitPlane(dglFace* face, const dglSettings& limits) {
   constexpr int32_t kTriangle = 4;  // with the repeated point
   const dglSurface* surface = face->surface;
   if (!surface || surface->type != DGL_SURFACE_PLANE || !(surface->flags & DGL_SURFACE_FRAMELESS) ||
       !isReadyForFit(face)) {
     return -1;
   }
-  dglCTessContext context = {};
+  dglCTessContext context = {limits};
   context.closed = 1;
   int status = 0;
   for (const dglEdge* edge = face->loops->edges; edge && status == 0; edge = edge->next) {
@@ -96,8 +96,8 @@ bool bends(const dglCurve* curve) {
 // then the curve in space tells the way, and the list only about where to look.
 class Way {
  public:
-  Way(const dglSurface* surface, const dglEdge* edge)
-      : curve(edge->primaryPSCurve), surface_(surface), edge_(edge) {
+  Way(const dglSurface* surface, const dglEdge* edge, double tolerance)
+      : curve(edge->primaryPSCurve), surface_(surface), edge_(edge), tolerance_(tolerance) {
     const dglCurve* exact = edge->edge ? edge->edge->curve : nullptr;
     if (curve->type != DGL_CURVE_PSLIST || !exact || !bends(exact)) return;
     guide_ = std::exchange(curve, exact);
@@ -113,7 +113,7 @@ class Way {
     double inSpace[3], uv[2], unused[3];
     if (dglCurveGetPoint(curve, t, inSpace)) return true;
     const int32_t result =
-        dglSurfaceFindPoint(surface_, point, inSpace, uv, unused, nullptr, nullptr);
+        dglSurfaceFindPoint(surface_, point, inSpace, tolerance_, uv, unused, nullptr, nullptr);
     if ((result & ~DGL_FIND_SECOND) == DGL_FIND_FOUND) std::copy_n(uv, 2, point);
     return true;
   }
@@ -123,6 +123,7 @@ class Way {
  private:
   const dglSurface* surface_;
   const dglEdge* edge_;
+  double tolerance_;
   const dglCurve* guide_ = nullptr;
 };
 
@@ -158,20 +159,8 @@ void addExtreme(const Way& way, int axis, int sign, double low, double high, dou
 
 // The extents in u and v, neither wider nor narrower than the edge.
 bool addParameterBox(const Way& way, double box[6]) {
-  constexpr int kSteps = 4;
   const dglCurve* curve = way.curve;
-  std::vector<dglBreak> breaks = {{curve->range[0], true}, {curve->range[1], true}};
-  dglCurveAddBreaks(curve, curve->range[0], curve->range[1], &breaks);
-  std::sort(breaks.begin(), breaks.end(),
-            [](const dglBreak& a, const dglBreak& b) { return a.t < b.t; });
-  std::vector<double> parameters;
-  for (size_t i = 0; i + 1 < breaks.size(); i++) {
-    for (int step = 0; step < (bends(curve) ? kSteps : 1); step++) {
-      parameters.push_back(breaks[i].t + step * (breaks[i + 1].t - breaks[i].t) / kSteps);
-    }
-  }
-  parameters.push_back(breaks.back().t);
-
+  const std::vector<double> parameters = dglCurveSampleParameters(curve, bends(curve) ? 4 : 1);
   std::vector<dmdVector> points;
   for (const double t : parameters) {
     double point[3];
@@ -202,7 +191,7 @@ bool addParameterBox(const Way& way, double box[6]) {
 
 }  // namespace
 
-int dglFaceSetSurfacePSRange(dglFace* face) {
+int dglFaceSetSurfacePSRange(dglFace* face, double tolerance) {
   if (face->defaultLoop) return 0;
   dglSurface* surface = dglFaceTakeSurface(face);
   if (!surface || surface->flags & DGL_SURFACE_FITTED) return 0;
@@ -212,7 +201,9 @@ int dglFaceSetSurfacePSRange(dglFace* face) {
   for (const dglLoop* loop = face->loops; loop; loop = loop->next) {
     if (loop->type == DGL_LOOP_INNER) continue;
     for (const dglEdge* edge = loop->edges; edge; edge = edge->next) {
-      if (edge->primaryPSCurve && addParameterBox(Way(surface, edge), box)) measured = true;
+      if (edge->primaryPSCurve && addParameterBox(Way(surface, edge, tolerance), box)) {
+        measured = true;
+      }
     }
   }
   if (!measured) return dpgError(9028, 3, "Set surface PS range failed\n");

@@ -60,7 +60,6 @@ TEST(dglFace, APlaneTakesItsFrameFromAPolygon) {
 
 // The normal is on the side from which the loop runs counter-clockwise.
 TEST(dglFace, APlaneIsRecoveredFromItsBoundary) {
-  const KeepLimits limits;
   const double centre[3] = {1, 2, 3}, x[3] = {0.6, 0, 0.8}, normal[3] = {-0.8, 0, 0.6};
   const struct {
     const char* name;
@@ -76,17 +75,17 @@ TEST(dglFace, APlaneIsRecoveredFromItsBoundary) {
        faceOf(framelessPlane(), {line({0, 0, 0}, {1, 0, 0}), line({0, 0, 0}, {1, 0, 0})}), -1},
   };
   for (const double height : {kNoLimit, 0.01}) {
-    setLimits(height, 0.5, -1);
+    const dglSettings limits = makeLimits(height, 0.5, -1);
     for (const auto& c : cases) {
       SCOPED_TRACE(c.name);
       c.face->surface->flags |= DGL_SURFACE_FRAMELESS;
-      ASSERT_EQ(dglFaceFitPlane(c.face.get()), c.status);
+      ASSERT_EQ(dglFaceFitPlane(c.face.get(), limits), c.status);
       if (c.status == 0) {
         expectNear(static_cast<dglSurfaceFrame*>(c.face->surface->data)->axisZ, normal, 1e-12);
       }
     }
   }
-  EXPECT_EQ(dglFaceCheck(cases[2].face.get()), -1);
+  EXPECT_EQ(dglFaceCheck(cases[2].face.get(), {}), -1);
   EXPECT_EQ(dpgErrorGetLastCode(), 9063);
 }
 
@@ -123,7 +122,7 @@ TEST(dglFace, TheSurfaceTakesTheRangesOfItsOuterLoops) {
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     const Face face = faceOf(dglSurfaceCreateCylinder(kOrigin, kX, kY, kZ, 1, 1), {});
-    EXPECT_EQ(dglFaceSetSurfacePSRange(face.get()), 0);  // nothing to do
+    EXPECT_EQ(dglFaceSetSurfacePSRange(face.get(), kNoLimit), 0);  // nothing to do
     EXPECT_EQ(face->surface->flags & DGL_SURFACE_FITTED, 0u);
     for (const dglLoopType type : {DGL_LOOP_OUTER, DGL_LOOP_INNER}) {
       dglLoop* loop = dglLoopCreate();
@@ -132,7 +131,7 @@ TEST(dglFace, TheSurfaceTakesTheRangesOfItsOuterLoops) {
       dglLoopAddEdge(loop, dglEdgeCreate(nullptr, 1, curve));
       dglFaceAddLoop(face.get(), loop);
     }
-    EXPECT_EQ(dglFaceSetSurfacePSRange(face.get()), 0);
+    EXPECT_EQ(dglFaceSetSurfacePSRange(face.get(), kNoLimit), 0);
     EXPECT_NE(face->surface->flags & DGL_SURFACE_FITTED, 0u);
     for (int i = 0; i < 2; i++) {
       EXPECT_NEAR(face->surface->rangeU[i], c.u[i], 1e-9);
@@ -141,7 +140,7 @@ TEST(dglFace, TheSurfaceTakesTheRangesOfItsOuterLoops) {
   }
   const Face face =
       faceOf(dglSurfaceCreateCylinder(kOrigin, kX, kY, kZ, 1, 1), {line({0, 0, 0}, {1, 0, 0})});
-  EXPECT_EQ(dglFaceSetSurfacePSRange(face.get()), -1);
+  EXPECT_EQ(dglFaceSetSurfacePSRange(face.get(), kNoLimit), -1);
   EXPECT_EQ(dpgErrorGetLastCode(), 9028);
 }
 
@@ -154,7 +153,7 @@ TEST(dglFace, RangesOnASharedSurfaceAreTheFacesOwn) {
     dglLoopAddEdge(loop, dglEdgeCreate(nullptr, 1, line({5.0 * i, 0, 0}, {5.0 * i + 1, 2, 0})));
     dglFaceAddLoop(faces[i].get(), loop);
   }
-  for (const Face& face : faces) EXPECT_EQ(dglFaceSetSurfacePSRange(face.get()), 0);
+  for (const Face& face : faces) EXPECT_EQ(dglFaceSetSurfacePSRange(face.get(), kNoLimit), 0);
   for (int i = 0; i < 2; i++) {
     EXPECT_THAT(faces[i]->surface->rangeU, ElementsAre(5 * i, 5 * i + 1));
     EXPECT_THAT(faces[i]->surface->rangeV, ElementsAre(0, 2));
@@ -166,9 +165,11 @@ TEST(dglLoop, TheRectangleRunsWithTheSurface) {
     SCOPED_TRACE(isForward);
     const Face face = faceOf(dglSurfaceCreateSphere(kOrigin, kX, kY, kZ, 1), {});
     if (!isForward) dglSurfaceFlipSense(face->surface);
-    for (const auto build : {dglLoopCreateFromRange, dglLoopBuildDefault}) {
+    for (const bool isDefault : {false, true}) {
       dglLoop* loop = dglLoopCreate();
-      ASSERT_EQ(build(face.get(), loop), 0);
+      ASSERT_EQ(isDefault ? dglLoopBuildDefault(face.get(), loop, kNoLimit)
+                          : dglLoopCreateFromRange(face.get(), loop),
+                0);
       double area = 0;
       int poles = 0;
       for (const dglEdge* edge = loop->edges; edge; edge = edge->next) {
@@ -182,25 +183,24 @@ TEST(dglLoop, TheRectangleRunsWithTheSurface) {
         }
       }
       EXPECT_NEAR(area, isForward ? -2 * kPi * kPi : 2 * kPi * kPi, 1e-12);
-      EXPECT_EQ(poles, build == dglLoopBuildDefault ? 2 : 0);
+      EXPECT_EQ(poles, isDefault ? 2 : 0);
       dglLoopDelete(loop);
     }
   }
 }
 
 TEST(dglMSCurve, ItsPolylineIsMadeOnce) {
-  const KeepLimits limits;
-  setLimits(0.1, 0.5, -1);
+  const dglSettings limits = makeLimits(0.1, 0.5, -1);
   dotOctree* octree = dotOctreeCreate();
   dglMSCurve* msCurve = dglMSCurveCreate(line({1, 2, 3}, {4, 5, 6}));
-  dotLodSet* set = dglMSCurveBuildTessellation(octree, nullptr, msCurve);
+  dotLodSet* set = dglMSCurveBuildTessellation(octree, nullptr, msCurve, limits);
   ASSERT_NE(set, nullptr);
   const dotGroup* group = set->lods->groups;
   ASSERT_NE(group->polylines, nullptr);
   EXPECT_THAT(group->lines->ends[0]->coord->pos, ElementsAre(1, 2, 3));
   EXPECT_THAT(group->lines->ends[1]->coord->pos, ElementsAre(4, 5, 6));
   EXPECT_EQ(group->lines->next, nullptr);
-  EXPECT_EQ(dglMSCurveBuildTessellation(octree, nullptr, msCurve), set);
+  EXPECT_EQ(dglMSCurveBuildTessellation(octree, nullptr, msCurve, limits), set);
   dglMSCurveRelease(msCurve);
 
   const double tooFar[3] = {1e300, 0, 0};
@@ -218,7 +218,7 @@ TEST(dglMSCurve, ItsPolylineIsMadeOnce) {
     SCOPED_TRACE(c.name);
     dpgErrorClearLast();
     msCurve = dglMSCurveCreate(c.curve);
-    EXPECT_EQ(dglMSCurveBuildTessellation(octree, nullptr, msCurve), nullptr);
+    EXPECT_EQ(dglMSCurveBuildTessellation(octree, nullptr, msCurve, limits), nullptr);
     EXPECT_EQ(dpgErrorGetLastCode(), c.code);
     dglMSCurveRelease(msCurve);
   }
@@ -227,14 +227,12 @@ TEST(dglMSCurve, ItsPolylineIsMadeOnce) {
 }
 
 TEST(dglDump, PrintsAFace) {
-  const KeepLimits limits;
-  dglLimits = {};
   const Face face = faceOf(dglSurfaceCreateCone(kOrigin, kX, kY, kZ, 1, 2, 1, 0.5),
                            {line({1, 0, 0}, {1.5, 0, 2})});
   dglEdgeSetPSCurve(face->loops->edges, dglCurveCreatePSList(1, &kX));
   dpgAttrListSetId(&face->attributes, "F7");
   testing::internal::CaptureStderr();
-  dglFaceDump(face.get(), 0);
+  dglFaceDump(face.get(), {}, 0);
   EXPECT_EQ(testing::internal::GetCapturedStderr(), R"(
  face {
   resolution : 0, 0, 1.309, -1

@@ -1,15 +1,10 @@
 #include "geometry/dgl/init.h"
 
-#include <cstdlib>
-
 #include "foundation/dpg/monitor.h"
 #include "foundation/dreg/registry.h"
-#include "geometry/dgl/settings.h"
 #include "geometry/dnrb/init.h"
 #include "mesh/dot/octree.h"
-#include "platform/plat/env.h"
 
-dglSettings dglLimits;
 int32_t dglModule;
 
 void dglInit() {
@@ -19,6 +14,4 @@ void dglInit() {
   dregInit();
   dglModule = dpgMonitorModuleRegister("dgl");
   dpgMonitorModuleSetInfo(dglModule, "Analytical Geometry Library", DPG_VERSION);
-  const char* usePSList = plat::GetEnv("dgl_USE_PSLIST");
-  dglLimits.usePSList = usePSList && atoi(usePSList) != 0;
 }

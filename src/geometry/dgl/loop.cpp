@@ -117,12 +117,12 @@ void addSides(const dglFace* face, dglLoop* loop, const int (*corners)[2], dglEd
 
 // Two opposite sides: one curve for both where the surface closes, none for a pole.
 void buildSideCurves(const dglFace* face, dglEdge* start, dglEdge* end, uint32_t startPole,
-                     uint32_t endPole, uint32_t closed) {
+                     uint32_t endPole, uint32_t closed, double tolerance) {
   const uint32_t flags = face->surface->flags;
   if (flags & startPole) {
     start->primaryPSCurve->flags |= DGL_CURVE_POLE;
   } else {
-    dglEdgeBuildMSCurve(face, start);
+    dglEdgeBuildMSCurve(face, start, tolerance);
   }
   if (flags & endPole) {
     end->primaryPSCurve->flags |= DGL_CURVE_POLE;
@@ -131,7 +131,7 @@ void buildSideCurves(const dglFace* face, dglEdge* start, dglEdge* end, uint32_t
     end->edgeSense = 0;
     end->prefer = DGL_PREFER_PS;
   } else {
-    dglEdgeBuildMSCurve(face, end);
+    dglEdgeBuildMSCurve(face, end, tolerance);
   }
 }
 
@@ -147,15 +147,15 @@ int dglLoopCreateFromRange(const dglFace* face, dglLoop* loop) {
   return 0;
 }
 
-int dglLoopBuildDefault(const dglFace* face, dglLoop* loop) {
+int dglLoopBuildDefault(const dglFace* face, dglLoop* loop, double tolerance) {
   static constexpr int kClockwise[4][2] = {{1, 0}, {0, 0}, {0, 1}, {1, 1}};
   if (!face->surface) return -1;
   const bool forward = dglSurfaceIsForward(face->surface);
   dglEdge* sides[4];
   addSides(face, loop, forward ? kClockwise : kCounterClockwise, sides);
   buildSideCurves(face, sides[0], sides[2], DGL_SURFACE_POLE_V_START, DGL_SURFACE_POLE_V_END,
-                  DGL_SURFACE_CLOSED_V);
+                  DGL_SURFACE_CLOSED_V, tolerance);
   buildSideCurves(face, sides[forward ? 1 : 3], sides[forward ? 3 : 1], DGL_SURFACE_POLE_U_START,
-                  DGL_SURFACE_POLE_U_END, DGL_SURFACE_CLOSED_U);
+                  DGL_SURFACE_POLE_U_END, DGL_SURFACE_CLOSED_U, tolerance);
   return 0;
 }

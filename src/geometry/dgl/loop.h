@@ -40,4 +40,4 @@ int dglLoopSwapPSCurves(dglLoop* loop);
 // the surface has. The second gives the sides curves in space too: one for both sides of a seam,
 // none for a pole. -1 without a surface.
 int dglLoopCreateFromRange(const dglFace* face, dglLoop* loop);
-int dglLoopBuildDefault(const dglFace* face, dglLoop* loop);
+int dglLoopBuildDefault(const dglFace* face, dglLoop* loop, double tolerance);

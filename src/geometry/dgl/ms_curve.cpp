@@ -60,10 +60,10 @@ void dglMSCurveRelease(dglMSCurve* msCurve) {
   dpgPoolDelete(msCurve);
 }
 
-int32_t dglMSCurveTessellate(const dglMSCurve* msCurve, double (**points)[3], double chordHeight) {
+int32_t dglMSCurveTessellate(const dglMSCurve* msCurve, const dglSettings& limits,
+                             double (**points)[3]) {
   if (!msCurve->curve) return -1;
-  dglCTessContext context = {};
-  context.chordHeight = chordHeight;
+  dglCTessContext context = {limits};
   context.curve = msCurve->curve;
   context.sense = 1;
   int32_t count = -1;
@@ -93,12 +93,12 @@ std::vector<dotVertex*> addVertices(dotOctree* octree, int32_t count, const doub
 }  // namespace
 
 dotLodSet* dglMSCurveBuildTessellation(dotOctree* octree, dappAppearance* appearance,
-                                       dglMSCurve* msCurve) {
+                                       dglMSCurve* msCurve, const dglSettings& limits) {
   if (msCurve->tessellation || !msCurve->curve) return msCurve->tessellation;
-  if (dpgMonitorIsOn(dglModule, DGL_MONITOR_MS_CURVES)) dglMSCurveDump(msCurve, 4);
+  if (dpgMonitorIsOn(dglModule, DGL_MONITOR_MS_CURVES)) dglMSCurveDump(msCurve, limits, 4);
 
   double(*points)[3] = nullptr;
-  const int32_t count = dglMSCurveTessellate(msCurve, &points);
+  const int32_t count = dglMSCurveTessellate(msCurve, limits, &points);
   const dpgOwned<void> owned(points);
   if (count == 1) return nullptr;
   if (count < 1) {

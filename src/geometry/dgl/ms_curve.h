@@ -11,6 +11,7 @@
 struct dappAppearance;
 struct dglCurve;
 struct dglEdge;
+struct dglSettings;
 struct dotLodSet;
 struct dotOctree;
 
@@ -50,12 +51,11 @@ dglMSCurve* dglMSCurveCopy(dotOctree* octree, const dglMSCurve* msCurve, const d
 
 void dglMSCurveRelease(dglMSCurve* msCurve);
 
-// The curve as points in an array for free(). Their number, or -1. A chord height above 0 takes the
-// place of the job's limit.
-int32_t dglMSCurveTessellate(const dglMSCurve* msCurve, double (**points)[3],
-                             double chordHeight = 0);
+// The curve as points in an array for free(). Their number, or -1.
+int32_t dglMSCurveTessellate(const dglMSCurve* msCurve, const dglSettings& limits,
+                             double (**points)[3]);
 
 // The polyline, made in `octree` when there is none yet. Null when it can't be made. Without an
 // appearance it gets the default one.
 dotLodSet* dglMSCurveBuildTessellation(dotOctree* octree, dappAppearance* appearance,
-                                       dglMSCurve* msCurve);
+                                       dglMSCurve* msCurve, const dglSettings& limits);

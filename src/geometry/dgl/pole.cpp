@@ -9,7 +9,7 @@
 #include "geometry/dgl/surface.h"
 #include "geometry/dgl/surface_eval.h"
 
-bool dglSurfaceIsPole(const dglSurface* surface, int direction, double value) {
+bool dglSurfaceIsPole(const dglSurface* surface, int direction, double value, double tolerance) {
   const double* range = direction == 0 ? surface->rangeU : surface->rangeV;
   double point[3], first[3] = {};
   // At uneven distances, so that no symmetry of the surface brings the three together.
@@ -18,12 +18,13 @@ bool dglSurfaceIsPole(const dglSurface* surface, int direction, double value) {
     uv[direction] = range[0] + share * (range[1] - range[0]);
     if (dglSurfaceGetPoint(surface, uv, point)) return false;
     if (share == 0.1) std::copy_n(point, 3, first);
-    if (!(length(dmdVector(point) - first) <= dglFindTolerance(first))) return false;
+    if (!(length(dmdVector(point) - first) <= dglFindTolerance(tolerance, first))) return false;
   }
   return true;
 }
 
-std::vector<double> dglSurfaceFindPoles(const dglSurface* surface, int direction) {
+std::vector<double> dglSurfaceFindPoles(const dglSurface* surface, int direction,
+                                        double tolerance) {
   const double* range = direction == 0 ? surface->rangeV : surface->rangeU;
   std::vector<double> places;
   switch (surface->type) {
@@ -49,6 +50,8 @@ std::vector<double> dglSurfaceFindPoles(const dglSurface* surface, int direction
     case DGL_SURFACE_RULED:
       places = {range[0], range[1]};
   }
-  std::erase_if(places, [=](double value) { return !dglSurfaceIsPole(surface, direction, value); });
+  std::erase_if(places, [=](double value) {
+    return !dglSurfaceIsPole(surface, direction, value, tolerance);
+  });
   return places;
 }

@@ -592,8 +592,7 @@ void expectSolid(TestSolid* solid, const Measures& expected, bool isMirrored = f
 }  // namespace
 
 TEST(Solids, AreClosedAndRight) {
-  const KeepLimits limits;
-  setLimits(kChord, 0.3, -1);
+  const dglSettings limits = makeLimits(kChord, 0.3, -1);
   const struct {
     const char* name;
     bool asNurbs;
@@ -611,7 +610,7 @@ TEST(Solids, AreClosedAndRight) {
   for (const auto& c : kSolids) {
     for (const auto& form : forms) {
       SCOPED_TRACE(std::string(c.name) + ", " + form.name);
-      TestSolid solid;
+      TestSolid solid(limits);
       solid.asNurbs = form.asNurbs;
       solid.pieces = form.pieces;
       solid.isJoined = form.isJoined;
@@ -625,11 +624,10 @@ TEST(Solids, MoveWithTheirSharedEdges) {
   // Turned, mirrored, twice as large and moved; the units undo the size.
   constexpr double kPlacement[16] = {0, 2, 0, 0, 0, 0, -2, 0, 2, 0, 0, 0, 5, -3, 1, 1};
   constexpr double kUnits = 0.5;
-  const KeepLimits limits;
-  setLimits(kChord, 0.3, -1);
+  const dglSettings limits = makeLimits(kChord, 0.3, -1);
   for (const auto& c : kSolids) {
     SCOPED_TRACE(c.name);
-    TestSolid solid;
+    TestSolid solid(limits);
     solid.pieces = 2;
     const Measures measures = c.make(&solid);
     const auto pointsOfEdges = [&solid] {
@@ -666,8 +664,7 @@ TEST(Solids, MoveWithTheirSharedEdges) {
 // Round holes anywhere: over poles and seams, and so many that no seam finds its way between them.
 TEST(Solids, BallsWithManyFlats) {
   constexpr double R = 2;
-  const KeepLimits limits;
-  setLimits(kChord, 0.3, -1);
+  const dglSettings limits = makeLimits(kChord, 0.3, -1);
   struct Flat {
     dmdVector normal;
     double angle;  // of its rim, seen from the centre
@@ -686,7 +683,7 @@ TEST(Solids, BallsWithManyFlats) {
       };
       if (std::all_of(flats.begin(), flats.end(), isApart)) flats.push_back(flat);
     }
-    TestSolid solid;
+    TestSolid solid(limits);
     solid.pieces = random.whole(1, 3);
     Measures measures = {4 * kPi * R * R, 4.0 / 3 * kPi * R * R * R};
     std::vector<Way> rims;
@@ -708,8 +705,7 @@ TEST(Solids, BallsWithManyFlats) {
 
 // A band whose ends run opposite ways: half of it shows its back, and its sides meet in the middle.
 TEST(Solids, TwistedBandsEndWhereTheirSidesCross) {
-  const KeepLimits limits;
-  setLimits(kChord, 0.3, -1);
+  const dglSettings limits = makeLimits(kChord, 0.3, -1);
   for (const bool asNurb : {false, true}) {
     SCOPED_TRACE(asNurb);
     dglSurface* band =
@@ -719,9 +715,9 @@ TEST(Solids, TwistedBandsEndWhereTheirSidesCross) {
       dglSurfaceRelease(band);
       band = nurb;
     }
-    dglFace* face = wholeFace(band);
+    dglFace* face = wholeFace(band, limits.tolerance);
     dotOctree* octree = dotOctreeCreate();
-    ASSERT_NE(dglFaceGetTessellation(octree, face, DGL_TESSELLATE_FACETS), nullptr);
+    ASSERT_NE(dglFaceGetTessellation(octree, face, limits, DGL_TESSELLATE_FACETS), nullptr);
     EXPECT_NEAR(areaOf(trianglesOf(face)), 5, kChord * 22);  // along its sides
     dglFaceDelete(face);
     dotOctreeDelete(octree);
@@ -732,9 +728,8 @@ TEST(Solids, TwistedBandsEndWhereTheirSidesCross) {
 // way round. In space the rim is closed.
 TEST(Solids, RimsMayMissTheirStartInTheParameterPlane) {
   constexpr double top = 0.1, missed = 0.3;  // radians
-  const KeepLimits limits;
-  setLimits(kChord, 0.3, -1);
-  TestSolid solid;
+  const dglSettings limits = makeLimits(kChord, 0.3, -1);
+  TestSolid solid(limits);
   const Way low = solid.closedEdge(ring(0, 2)), high = solid.closedEdge(ring(3, top));
   dglFace* side =
       solid.face(dglSurfaceCreateCone(kOrigin, kX, kY, kZ, 1, 3, 2, top), true, {-low, high});

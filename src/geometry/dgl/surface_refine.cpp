@@ -168,13 +168,14 @@ bool Descent::walk(const double step[2], Place* here) const {
 }  // namespace
 
 int32_t dglSurfaceRefinePoint(const dglSurface* surface, const double start[2],
-                              const double point[3], double uv[2], double surfacePoint[3]) {
+                              const double point[3], double tolerance, double uv[2],
+                              double surfacePoint[3]) {
   constexpr int kMaxSteps = 100;  // a search that creeps along a crease gives up
   // Of the precision: a search ends when it would move or gain less.
   constexpr double kLeastStep = 0.1, kLeastGain = 0.01;
   const dmdVector target = point;
   const Descent descent(surface, target, start);
-  const double precision = dglFindPrecision(target);
+  const double precision = dglFindPrecision(tolerance, target);
   Place here;
   if (!descent.at(start[0], start[1], &here)) return -1;
   bool complete = true, moves = true;
@@ -196,5 +197,5 @@ int32_t dglSurfaceRefinePoint(const dglSurface* surface, const double start[2],
   std::copy_n(here.uv, 2, uv);
   here.point.store(surfacePoint);
   if (!complete) return -1;
-  return here.distance <= dglLimits.toleranceSquared ? 0 : DGL_FIND_FAR;
+  return here.distance <= tolerance * tolerance ? 0 : DGL_FIND_FAR;
 }

@@ -28,21 +28,15 @@ struct Release {
 using ExactCurve = std::unique_ptr<dglCurve, Release>;
 using ExactSurface = std::unique_ptr<dglSurface, Release>;
 
-// Puts the limits of the process back.
-struct KeepLimits {
-  dglSettings saved = dglLimits;
-  ~KeepLimits() { dglLimits = saved; }
-};
-
 // The tolerance between points follows the chord height, as a recipe sets it.
-inline void setLimits(double chordHeight, double angle, double length) {
-  dglLimits.maxChordHeight = chordHeight;
-  dglLimits.maxChordHeightSquared = chordHeight * chordHeight;
-  dglLimits.maxEdgeAngle = angle;
-  dglLimits.maxEdgeAngleCos = std::cos(angle);
-  dglLimits.maxEdgeLength = length;
-  dglLimits.tolerance = chordHeight < kNoLimit ? chordHeight / 1000 : kNoLimit;
-  dglLimits.toleranceSquared = dglLimits.tolerance * dglLimits.tolerance;
+inline dglSettings makeLimits(double chordHeight, double angle, double length) {
+  dglSettings limits;
+  limits.maxChordHeight = chordHeight;
+  limits.maxEdgeAngle = angle;
+  limits.maxEdgeAngleCos = std::cos(angle);
+  limits.maxEdgeLength = length;
+  limits.tolerance = chordHeight < kNoLimit ? chordHeight / 1000 : kNoLimit;
+  return limits;
 }
 
 // NaN where there is no point.

@@ -32,6 +32,7 @@ inline Way operator-(const Way& way) {
 }
 
 struct TestSolid {
+  const dglSettings limits;
   dotOctree* octree = dotOctreeCreate();
   std::vector<dglFace*> faces;
   std::vector<dglMSCurve*> edges;
@@ -39,7 +40,7 @@ struct TestSolid {
   int pieces = 1;         // of each closed edge
   bool isJoined = false;  // ... which are members of one composite curve then
 
-  TestSolid() = default;
+  explicit TestSolid(const dglSettings& limits) : limits(limits) {}
   TestSolid(const TestSolid&) = delete;
   ~TestSolid() {
     for (dglFace* face : faces) dglFaceDelete(face);
@@ -119,11 +120,13 @@ struct TestSolid {
 
   // Both name the faces that fail.
   void check() {
-    for (size_t i = 0; i < faces.size(); i++) EXPECT_EQ(dglFaceCheck(faces[i]), 0) << "face " << i;
+    for (size_t i = 0; i < faces.size(); i++) {
+      EXPECT_EQ(dglFaceCheck(faces[i], limits), 0) << "face " << i;
+    }
   }
   void tessellate() {
     for (size_t i = 0; i < faces.size(); i++) {
-      EXPECT_NE(dglFaceGetTessellation(octree, faces[i], DGL_TESSELLATE_FACETS), nullptr)
+      EXPECT_NE(dglFaceGetTessellation(octree, faces[i], limits, DGL_TESSELLATE_FACETS), nullptr)
           << "face " << i;
     }
   }

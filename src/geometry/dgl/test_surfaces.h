@@ -92,11 +92,11 @@ inline ExactSurface randomSurface(Random& random, dglSurfaceType type) {
 }
 
 // A new face that all sides of the surface bound.
-inline dglFace* wholeFace(dglSurface* surface) {
+inline dglFace* wholeFace(dglSurface* surface, double tolerance = kNoLimit) {
   dglFace* face = dglFaceCreate();
   dglFaceSetSurface(face, surface);
   dglLoop* loop = dglLoopCreate();
-  dglLoopBuildDefault(face, loop);
+  dglLoopBuildDefault(face, loop, tolerance);
   loop->type = DGL_LOOP_OUTER;
   dglFaceAddLoop(face, loop);
   return face;

@@ -269,7 +269,7 @@ const Stroke& strokeOf(ZemGraphicentity handle) {
   return *reinterpret_cast<const Entity*>(handle)->stroke;
 }
 
-int copyPoints(const Stroke& stroke, std::initializer_list<double*> targets) {
+ZemStatus copyPoints(const Stroke& stroke, std::initializer_list<double*> targets) {
   if (stroke.points.size() != targets.size()) return ZEM_TK_INVALID_TYPE;
   size_t i = 0;
   for (double* target : targets) answer(stroke.points[i++], target);

@@ -123,7 +123,8 @@ int witnessLineNear(const ZemModelitem& item, const Point& point);
 // ---- What goes to the plug-in. Both count as held until they come back.
 
 ZemSelection handOutSelection(Model* model, const Pick& pick);
-int handOutStyle(const TextStyle* style, ZemTextStyle* handle);  // a status: there may be none
+ZemStatus handOutStyle(const TextStyle* style,
+                       ZemTextStyle* handle);  // a status: there may be none
 
 // A selection that stays with the thing that names it, which keeps `place` for it.
 struct Selection {

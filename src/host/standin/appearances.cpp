@@ -229,7 +229,7 @@ int ZemTexturePathGet(const char16_t* name, int, char16_t* path, int* isTemporar
   for (const auto& [key, model] : session.models) {
     const std::string file = model->directory + plat::ToUtf8(name);
     struct stat information;
-    if (plat::Stat(file.c_str(), &information) != 0) continue;
+    if (!plat::Stat(file.c_str(), &information)) continue;
     *isTemporary = 0;
     return copyText(file, path, ZEM_PATH_SIZE);
   }

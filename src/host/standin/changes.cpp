@@ -53,13 +53,13 @@ void nameComponents(const Model& model, json& file) {
   }
 }
 
-int write(Model* model, const std::string& directory, std::set<Model*>* written) {
+ZemStatus write(Model* model, const std::string& directory, std::set<Model*>* written) {
   if (model->generic) return write(model->generic, directory, written);
   if (!written->insert(model).second) return ZEM_TK_NO_ERROR;
   json file = readJson(model->file);
   for (const auto& change : model->record<Changes>().list) change(file);
   nameComponents(*model, file);
-  int status = writeFile(directory + model->fileName(), file.dump(1) + "\n");
+  ZemStatus status = writeFile(directory + model->fileName(), file.dump(1) + "\n");
   for (const Feature& feature : model->features) {
     if (status != ZEM_TK_NO_ERROR) return status;
     if (feature.component && feature.component->model) {
@@ -110,7 +110,7 @@ constexpr std::pair<const char*, int> kLengthUnits[] = {
 
 }  // namespace
 
-int host::backup(Model* model, const std::string& directory) {
+ZemStatus host::backup(Model* model, const std::string& directory) {
   std::set<Model*> written;
   return write(model, directory, &written);
 }

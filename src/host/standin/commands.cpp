@@ -73,7 +73,7 @@ void runWaiting() {
   }
 }
 
-int addLabel(int command, const char* label) {
+ZemStatus addLabel(int command, const char* label) {
   Command* found = findCommand(command);
   if (!found) return ZEM_TK_BAD_INPUTS;
   found->labels.push_back(label);

@@ -6,13 +6,14 @@
 #include "host/standin/inheritance.h"
 #include "host/standin/serve.h"
 #include "host/standin/states.h"
+#include "host/standin/units.h"
 #include "host/standin/welds.h"
 
 using namespace host;
 
 namespace {
 
-int answerAbout(const ZemModelitem* item, bool Component::*property, int* flag) {
+ZemStatus answerAbout(const ZemModelitem* item, bool Component::*property, int* flag) {
   const Component* component = componentOf(item);
   return component ? answer(component->*property, flag) : ZEM_TK_BAD_INPUTS;
 }
@@ -35,8 +36,9 @@ PathEnd follow(const ZemAsmcomppath* path) {
     const Matrix placement = component
                                  ? placementNow(states, {path->ids, path->ids + i + 1}, *component)
                                  : inherited->placement;
-    end.matrix = multiply(placement, end.matrix);
-    end.model = component ? component->model : inherited->model.get();
+    Model* inner = component ? component->model : inherited->model.get();
+    end.matrix = multiply(inner ? withUnits(placement, inner, end.model) : placement, end.matrix);
+    end.model = inner;
   }
   return end;
 }
@@ -65,7 +67,7 @@ void host::readComponents(JsonObject& json, Model* model) {
     component->isLoaded = item.get("loaded", true);
     component->isBulk = item.get("bulk", false);
     component->isPlaced = !item.get("unplaced", false);
-    component->isFlexible = item.get("flexible", false);
+    component->isFlexible = item.get("flexible", item.has("changes"));
     component->isSubstitute = item.get("substitute", false);
     component->isEmbedded = item.get("embedded", false);
     component->isThingMark = item.get("thingmark", false);

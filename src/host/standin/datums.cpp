@@ -85,7 +85,7 @@ Datum* find(Model* model, int id) {
 }
 
 template <class Handle>
-int init(ZemMdl model, int id, int type, Handle* handle) {
+ZemStatus init(ZemMdl model, int id, int type, Handle* handle) {
   const Datum* datum = findDatum(modelOf(model), id);
   if (!datum || datum->type != type) return ZEM_TK_E_NOT_FOUND;
   *handle = handleTo<Handle>(*datum);

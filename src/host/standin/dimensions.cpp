@@ -8,6 +8,7 @@
 #include "host/standin/geometry/vector.h"
 #include "host/standin/inheritance.h"
 #include "host/standin/session.h"
+#include "host/standin/units.h"
 
 using namespace host;
 
@@ -124,6 +125,22 @@ void readEnds(JsonObject& json, const Annotation& annotation, Dimension* dimensi
   });
 }
 
+// The host's text holds the prefix and the suffix, around the value.
+void addToText(Dimension* dimension) {
+  const std::string &prefix = dimension->prefix, &suffix = dimension->suffix;
+  if (prefix.empty() && suffix.empty()) return;
+  if (!dimension->text) dimension->text = {"{0:@D}"};
+  for (std::string& line : *dimension->text) {
+    const std::string code = "@D";
+    const size_t value = line.find(code);
+    if (value == std::string::npos) continue;
+    // The file may have written them there itself.
+    if (line.find(suffix, value) == std::string::npos) line.insert(value + code.size(), suffix);
+    if (line.rfind(prefix, value) == std::string::npos) line.insert(value, prefix);
+    return;
+  }
+}
+
 Dimension readDimension(JsonObject& json, const Annotation& annotation, Model* model) {
   static constexpr std::pair<const char*, int> kTypes[] = {{"linear", 1},
                                                            {"radius", ZEM_DIM_RADIUS},
@@ -144,6 +161,7 @@ Dimension readDimension(JsonObject& json, const Annotation& annotation, Model* m
   dimension.text = json.getIf<std::vector<std::string>>("text");
   dimension.prefix = json.get<std::string>("prefix", "");
   dimension.suffix = json.get<std::string>("suffix", "");
+  addToText(&dimension);
   dimension.isBasic = json.get("basic", false);
   dimension.isInspection = json.get("inspection", false);
   dimension.isDriving = json.get("driving", false);
@@ -175,16 +193,17 @@ const Location& locationOf(ZemDimlocation handle) {
   return *reinterpret_cast<const Location*>(handle);
 }
 
-int answerPoint(const Location& location, const Point& point, double* result) {
+ZemStatus answerPoint(const Location& location, const Point& point, double* result) {
   return answer(transform(location.matrix, point), result);
 }
 
 // Of the first component that shows it.
-Matrix placementInTop(const Model* model) {
+Matrix placementInTop(Model* model) {
   for (const auto& [name, assembly] : session.models) {
     for (const Feature& feature : assembly->features) {
       if (!feature.component || feature.component->model != model) continue;
-      return multiply(feature.component->placement, placementInTop(assembly.get()));
+      return multiply(withUnits(feature.component->placement, model, assembly.get()),
+                      placementInTop(assembly.get()));
     }
   }
   return identity();

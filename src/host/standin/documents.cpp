@@ -27,7 +27,7 @@ struct Container {
   std::string file;
 };
 
-int giveContainer(Model* model, char16_t* name) {
+ZemStatus giveContainer(Model* model, char16_t* name) {
   if (!model) return ZEM_TK_E_NOT_FOUND;
   const std::string& file = model->record<Container>().file;
   return file.empty() ? ZEM_TK_E_NOT_FOUND : copyText(file, name, ZEM_MDLNAME_SIZE);
@@ -39,11 +39,11 @@ std::string fileOf(const char16_t* url) {
 }
 
 // Writes a document without content beside the one that it stands for.
-int writeDummy(const char16_t* url, const std::string& call, char16_t* name) {
+ZemStatus writeDummy(const char16_t* url, const std::string& call, char16_t* name) {
   if (publishingFails()) return ZEM_TK_CHECK_LAST_ERROR;
   const std::string dummy = "dummy_" + fileOf(url);
   const std::string place = plat::ToUtf8(url);
-  if (int status = writeFile(placeOf(place.substr(0, place.rfind('/') + 1) + dummy), call)) {
+  if (ZemStatus status = writeFile(placeOf(place.substr(0, place.rfind('/') + 1) + dummy), call)) {
     return status;
   }
   return copyText(dummy, name, ZEM_PATH_SIZE);

@@ -271,6 +271,7 @@ class Exact : public testing::Test {
     double volume = 0, area = 0;
     int triangles = 0, open = 0;  // directed edges without one against them
     double steepest = 1;          // cosine between a triangle and the normals at its corners
+    std::vector<std::array<Point, 3>> corners;
   };
   static Mesh measure(const std::vector<ZemSurface>& faces, double angle, double chordHeight) {
     Mesh mesh;
@@ -294,6 +295,7 @@ class Exact : public testing::Test {
         mesh.volume += dot(a, cross(b, c)) / 6;
         mesh.area += length(side) / 2;
         mesh.triangles++;
+        mesh.corners.push_back({a, b, c});
         for (int k = 0; k < 3; k++) {
           mesh.steepest = std::min(mesh.steepest, dot(unit(side), pointOf(normals[t[k]])));
         }
@@ -467,6 +469,35 @@ TEST_F(Exact, FacesFitTogether) {
   }
 }
 
+// Volumes in cubic centimetres, of solids in millimetres.
+TEST_F(Exact, InheritedFacesHaveTheUnitOfTheModel) {
+  const struct {
+    const char* form;
+    double volume;
+  } cases[] = {
+      {R"("cylinder": [5, 20])", 0.5 * kPi},
+      {R"("cone": [10, 4, 12])", 0.624 * kPi},
+      {R"("sphere": 6)", 0.288 * kPi},
+      {R"("extrusion": {"height": 10, "outline": [{"ellipse": [[0, 0], 20, 10, 0, 180]},
+                                                  {"ellipse": [[0, 0], 20, 10, 180, 360]}]})",
+       2 * kPi},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.form);
+    folder_.write("inner.prt",
+                  std::string(R"({"solids": [{"id": 10, "at": [9, 0, 0], )") + c.form + "}]}");
+    const ZemMdl model = read(R"({"units": "cm", "features": [
+        {"id": 20, "type": 1238, "inherits": "inner.prt", "offset": 1000, "at": [1, 2, 3]}]})");
+    const std::vector<ZemSurface> faces = facesOf(model);
+    Counts counts;
+    for (ZemSurface face : faces) checkFace(model, face, &counts);
+    const Mesh mesh = measure(faces, 0.05, 0);
+    EXPECT_EQ(mesh.open, 0);
+    EXPECT_NEAR(mesh.volume, c.volume, 0.002 * c.volume);
+    eraseAll();
+  }
+}
+
 // A cylinder that a slanted plane cuts: the ellipse lies on both.
 TEST_F(Exact, FacesMayHaveAnyContour) {
   const ZemMdl model = read(R"({
@@ -541,6 +572,38 @@ TEST_F(Exact, ArcsTakeTheStepsThatTheLimitsAskFor) {
     EXPECT_EQ(measure({faces[6]}, c.angle, c.chordHeight).triangles, 2 * c.cone);
     // Its small rim has as many points as the large one.
     EXPECT_EQ(measure({faces[4]}, c.angle, c.chordHeight).triangles, 2 * c.cone - 2);
+  }
+}
+
+// Where a face is bent both ways, its triangles lie deepest in their middle.
+TEST_F(Exact, TrianglesKeepToTheChordHeight) {
+  const auto fromBall = [](const Point& p) { return length(p) - 15; };
+  const auto fromRing = [](const Point& p) {
+    return std::hypot(std::hypot(p[0], p[1]) - 20, p[2]) - 5;
+  };
+  const struct {
+    const char* name;
+    const char* form;
+    double (*distance)(const Point&);
+  } cases[] = {{"sphere", R"("sphere": 15)", fromBall}, {"torus", R"("torus": [20, 5])", fromRing}};
+  for (const auto& c : cases) {
+    const ZemMdl model = read(std::string(R"({"solids": [{"id": 10, )") + c.form + "}]}");
+    for (const double chordHeight : {3.0, 1.0, 0.1}) {
+      SCOPED_TRACE(std::string(c.name) + " " + std::to_string(chordHeight));
+      double deepest = 0;
+      for (const auto& [x, y, z] : measure(facesOf(model), 0, chordHeight).corners) {
+        constexpr int kPieces = 10;
+        for (int i = 0; i <= kPieces; i++) {
+          for (int k = 0; k <= kPieces - i; k++) {
+            const Point point = between(x, y, double(i) / kPieces) + double(k) / kPieces * (z - x);
+            deepest = std::max(deepest, std::fabs(c.distance(point)));
+          }
+        }
+      }
+      EXPECT_LE(deepest, chordHeight);
+      EXPECT_GT(deepest, chordHeight / 3);  // without more triangles than that takes
+    }
+    eraseAll();
   }
 }
 

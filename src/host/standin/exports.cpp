@@ -50,11 +50,12 @@ std::string withExtension(const std::string& name, const std::string& extension)
   return lowered(name).ends_with(lowered(extension)) ? name : name + extension;
 }
 
-int write(ZemMdl model, const std::string& name, const char* extension, const std::string& call) {
+ZemStatus write(ZemMdl model, const std::string& name, const char* extension,
+                const std::string& call) {
   if (!extension) return ZEM_TK_INVALID_TYPE;
   const std::string path = placeOf(withExtension(name, extension));
   const std::string directory = path.substr(0, path.rfind('/') + 1);
-  int status = writeFile(path, call);
+  ZemStatus status = writeFile(path, call);
   for (const std::string& file : modelOf(model)->record<Beside>().files) {
     if (status == ZEM_TK_NO_ERROR) status = writeFile(directory + file, call);
   }
@@ -79,18 +80,19 @@ void collectParts(const Model& model, std::set<Model*>* parts) {
   }
 }
 
-int write3D(ZemMdl model, int format, const char16_t* name, int configuration,
-            const std::string& call) {
+ZemStatus write3D(ZemMdl model, int format, const char16_t* name, int configuration,
+                  const std::string& call) {
   const std::string path = plat::ToUtf8(name);
   if (path.starts_with("hdws:") && publishingFails()) return ZEM_TK_CHECK_LAST_ERROR;
   const char* extension = extensionFor(format, kFormats3D);
-  const int status = write(model, path, extension, call);
+  const ZemStatus status = write(model, path, extension, call);
   if (status != ZEM_TK_NO_ERROR || configuration != ZEM_ASSEMBLY_MULTIPLE) return status;
   std::set<Model*> parts;
   collectParts(*modelOf(model), &parts);
   const std::string directory = path.substr(0, path.find_last_of("/\\") + 1);
   for (Model* part : parts) {
-    if (int failed = writeFile(placeOf(directory + part->name + extension), call)) return failed;
+    if (ZemStatus failed = writeFile(placeOf(directory + part->name + extension), call))
+      return failed;
   }
   return ZEM_TK_NO_ERROR;
 }
@@ -103,7 +105,7 @@ struct PdfOptions {
   } list[64];
 };
 
-int addOption(ZemPDFoptions handle, const char* kind, int property, int value) {
+ZemStatus addOption(ZemPDFoptions handle, const char* kind, int property, int value) {
   auto* options = reinterpret_cast<PdfOptions*>(handle);
   if (options->count == static_cast<int>(std::size(options->list))) return ZEM_TK_GENERAL_ERROR;
   options->list[options->count++] = {kind, property, value};
@@ -111,13 +113,13 @@ int addOption(ZemPDFoptions handle, const char* kind, int property, int value) {
 }
 
 template <class Handle>
-int make(Handle* handle) {
+ZemStatus make(Handle* handle) {
   *handle = reinterpret_cast<Handle>(handOutOne(0));
   return ZEM_TK_NO_ERROR;
 }
 
 template <class Handle>
-int unmake(Handle handle) {
+ZemStatus unmake(Handle handle) {
   giveBack(handle);
   return ZEM_TK_NO_ERROR;
 }

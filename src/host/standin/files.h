@@ -12,10 +12,10 @@ namespace host {
 std::string placeOf(const std::string& name);
 
 // ZEM_TK_INVALID_DIR when there is no such folder.
-int writeFile(const std::string& path, const std::string& content);
+ZemStatus writeFile(const std::string& path, const std::string& content);
 
 // Writes the model with what the plug-in changed in it, and the models that it refers to.
-int backup(Model* model, const std::string& directory);
+ZemStatus backup(Model* model, const std::string& directory);
 
 // Whether documents can't be published, as host.json wants it.
 bool publishingFails();

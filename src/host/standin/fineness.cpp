@@ -83,8 +83,24 @@ int stepsOfTwist(const ExactFace& face, int direction, double across, const Fine
                   static_cast<int>(std::ceil(std::min(steps, double(kMostSteps)))));
 }
 
+// What one direction may take of the chord height. Where both are bent, a triangle lies as deep below
+// the middle of the face as its steps along u and v do together. The rest is for wide triangles, whose
+// middle is a little deeper than that.
+double shareOfChordHeight(const ExactFace& face) {
+  switch (face.surface.form) {
+    case ZEM_SURFACE_TORUS:
+    case ZEM_SURFACE_REVOLVED:
+    case ZEM_SURFACE_RULED:
+    case ZEM_SURFACE_NURBS:
+      return 0.45;
+    default:
+      return 1;
+  }
+}
+
 // Along u (0) or v (1), for what the face has between its sides.
-int stepsInside(const ExactFace& face, int direction, const Fineness& fineness) {
+int stepsInside(const ExactFace& face, int direction, Fineness fineness) {
+  fineness.chordHeight *= shareOfChordHeight(face);
   constexpr int kLines = 4;
   const bool isFree =
       face.surface.form == ZEM_SURFACE_RULED || face.surface.form == ZEM_SURFACE_NURBS;

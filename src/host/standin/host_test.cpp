@@ -94,6 +94,18 @@ TEST_F(Host, PlacesComponentsAndSharesTheirModel) {
   EXPECT_THAT(output_, Not(HasSubstr("left")));
 }
 
+// The part has millimetres.
+TEST_F(Host, AnswersInTheUnitOfTheAssembly) {
+  write("inner.asm",
+        R"({"units": "inch", "components": [{"id": 7, "model": "wedge.prt", "at": [1, 0, 0]}]})");
+  write("outer.asm",
+        R"({"units": "cm", "components": [{"id": 8, "model": "inner.asm", "at": [0, 0, 5]}]})");
+  EXPECT_EQ(run("outer.asm"), 0);
+  EXPECT_THAT(output_, HasSubstr("4 faces, volume 4\n"
+                                 "box 2.54 0 5 to 6.54 3 7\n"
+                                 "outline 2.54 0 5 to 6.54 3 7\n"));
+}
+
 TEST_F(Host, TakesTheNewestVersionOfAFile) {
   write("tip.prt.2", "{}");
   write("tip.prt.10", kWedge);

@@ -6,14 +6,16 @@
 
 #include "host/standin/appearances.h"
 #include "host/standin/geometry/exact_face.h"
+#include "host/standin/geometry/vector.h"
 #include "host/standin/serve.h"
+#include "host/standin/units.h"
 
 using namespace host;
 
 namespace {
 
 // A copy whose edges are found anew.
-std::shared_ptr<ExactFace> copyExact(const ExactFace& face, const Matrix& placement) {
+std::shared_ptr<ExactFace> copyExact(const ExactFace& face, double unit, const Matrix& placement) {
   auto copy = std::make_shared<ExactFace>(face);
   for (Contour& contour : copy->contours) {
     for (Side& side : contour) {
@@ -21,24 +23,26 @@ std::shared_ptr<ExactFace> copyExact(const ExactFace& face, const Matrix& placem
       side.runsAlong = true;
     }
   }
+  scale(copy.get(), unit);
   move(copy.get(), placement);
   return copy;
 }
 
-std::shared_ptr<Face::Mesh> copyMesh(const Face::Mesh& mesh, const Matrix& placement) {
+std::shared_ptr<Face::Mesh> copyMesh(const Face::Mesh& mesh, double unit, const Matrix& placement) {
   auto copy = std::make_shared<Face::Mesh>(mesh);
-  for (Point& point : copy->points) point = transform(placement, point);
+  for (Point& point : copy->points) point = transform(placement, unit * point);
   for (Point& normal : copy->normals) normal = turn(placement, normal);
   return copy;
 }
 
 void addFaces(JsonObject& json, const Inherited& inherited, int feature, Model* model) {
   const auto& appearances = inherited.model->record<Appearances>().faces;
+  const double unit = unitIn(model, inherited.model.get());
   for (const Face& face : inherited.model->faces) {
     if (face.body != 0) continue;
     Face copy = {model, face.id + inherited.offset, nullptr};
-    if (face.exact) copy.exact = copyExact(*face.exact, inherited.placement);
-    if (face.mesh) copy.mesh = copyMesh(*face.mesh, inherited.placement);
+    if (face.exact) copy.exact = copyExact(*face.exact, unit, inherited.placement);
+    if (face.mesh) copy.mesh = copyMesh(*face.mesh, unit, inherited.placement);
     Item item;
     item.feature = feature;
     item.index = model->faces.size();

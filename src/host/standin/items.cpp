@@ -10,7 +10,7 @@ const Item* find(const ZemModelitem* item) {
   return modelOf(item->owner)->findItem(item->type, item->id);
 }
 
-int copyName(const ZemModelitem* item, std::string Item::*name, char16_t* buffer) {
+ZemStatus copyName(const ZemModelitem* item, std::string Item::*name, char16_t* buffer) {
   const Item* found = find(item);
   if (!found || (found->*name).empty()) return ZEM_TK_E_NOT_FOUND;
   return copyText(found->*name, buffer, ZEM_NAME_SIZE);

@@ -106,8 +106,8 @@ const Mass& massOf(Model* model) {
   for (const Feature& feature : model->features) {
     const Component* component = feature.component.get();
     if (!component || !component->model) continue;
-    const double scale = lengthUnitOf(component->model).metres / lengthUnitOf(model).metres;
-    addComponent(&mass, massOf(component->model), component->placement, scale);
+    addComponent(&mass, massOf(component->model), component->placement,
+                 unitIn(model, component->model));
   }
   mass.isKnown = true;
   return mass;

@@ -209,7 +209,7 @@ Note* noteOf(const ZemModelitem* item) {
   return lookUp(modelOf(item->owner)->record<Notes>().byId, item->id);
 }
 
-int answerOffset(const std::optional<Offset>& offset, double* length, double* direction) {
+ZemStatus answerOffset(const std::optional<Offset>& offset, double* length, double* direction) {
   if (!offset) return ZEM_TK_E_NOT_FOUND;
   *length = offset->length;
   return answer(offset->direction, direction);

@@ -132,18 +132,18 @@ bool shows(const Representation& representation, const Model& model, const Path&
 
 // ---- Assemblies without some of their components
 
-int showComponent(Model* assembly, Feature* feature) {
+ZemStatus showComponent(Model* assembly, Feature* feature) {
   if (feature->status == ZEM_FEAT_SIMPREP_SUPPRESSED) feature->status = ZEM_FEAT_ACTIVE;
   return loadComponent(assembly, feature);
 }
 
 // Components that aren't shown leave the session, unless another assembly has them.
 template <class IsShown>
-int showOnly(Model* assembly, IsShown isShown) {
+ZemStatus showOnly(Model* assembly, IsShown isShown) {
   for (Feature& feature : assembly->features) {
     if (!feature.component) continue;
     if (isShown(feature)) {
-      if (int status = showComponent(assembly, &feature)) return status;
+      if (ZemStatus status = showComponent(assembly, &feature)) return status;
     } else if (feature.component->model && feature.status == ZEM_FEAT_ACTIVE) {
       Model* model = feature.component->model;
       feature.status = ZEM_FEAT_SIMPREP_SUPPRESSED;
@@ -155,7 +155,7 @@ int showOnly(Model* assembly, IsShown isShown) {
 }
 
 // Data that name components add these, or what is below them, to what is there.
-int showData(Model* assembly, const ZemSimprepdata& data) {
+ZemStatus showData(Model* assembly, const ZemSimprepdata& data) {
   const int count = data.items ? arraySize(data.items) : 0;
   if (count == 0) {
     return showOnly(assembly, [&](const Feature&) { return !isHiddenBy(data.defaultAction); });
@@ -165,12 +165,12 @@ int showData(Model* assembly, const ZemSimprepdata& data) {
       return item.pathLength > 0 && item.path[0] == feature.id && !isHiddenBy(item.action.type);
     };
     if (!feature.component || std::none_of(data.items, data.items + count, includesIt)) continue;
-    if (int status = showComponent(assembly, &feature)) return status;
+    if (ZemStatus status = showComponent(assembly, &feature)) return status;
   }
   return ZEM_TK_NO_ERROR;
 }
 
-int activate(ZemMdl handle, const Representation& representation) {
+ZemStatus activate(ZemMdl handle, const Representation& representation) {
   Model* model = modelOf(handle);
   model->record<States>().activeRepresentation = representation.id;
   if (model->type != ZEM_MDL_ASSEMBLY) return ZEM_TK_NO_ERROR;

@@ -15,7 +15,7 @@ const Collection& collectionOf(ZemReference handle) {
   return *reinterpret_cast<const Collection*>(handle);
 }
 
-int regenerate(ZemReference handle, int kind, ZemSelection** selections) {
+ZemStatus regenerate(ZemReference handle, int kind, ZemSelection** selections) {
   const Collection& collection = collectionOf(handle);
   if (collection.kind != kind) return ZEM_TK_BAD_INPUTS;
   std::vector<ZemSelection> found;

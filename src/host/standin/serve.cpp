@@ -30,13 +30,13 @@ const Component* componentOf(const ZemModelitem* item) {
   return feature ? feature->component.get() : nullptr;
 }
 
-int answer(const Box& box, ZemPoint3d* corners) {
+ZemStatus answer(const Box& box, ZemPoint3d* corners) {
   if (box.isEmpty()) return ZEM_TK_E_NOT_FOUND;
   answer(box.low, corners[0]);
   return answer(box.high, corners[1]);
 }
 
-int copyText(const std::string& text, char16_t* buffer, size_t size) {
+ZemStatus copyText(const std::string& text, char16_t* buffer, size_t size) {
   std::u16string wide = plat::ToUtf16(text);
   if (wide.size() >= size) return ZEM_TK_LINE_TOO_LONG;
   memcpy(buffer, wide.c_str(), (wide.size() + 1) * sizeof(char16_t));

@@ -42,30 +42,30 @@ Handle handleTo(const T& thing) {
 const Feature* featureOf(const ZemModelitem* item);
 const Component* componentOf(const ZemModelitem* item);
 
-inline int answer(int value, int* result) {
+inline ZemStatus answer(int value, int* result) {
   *result = value;
   return ZEM_TK_NO_ERROR;
 }
 
 // A point or a matrix.
 template <size_t size>
-int answer(const std::array<double, size>& value, double* result) {
+ZemStatus answer(const std::array<double, size>& value, double* result) {
   std::copy(value.begin(), value.end(), result);
   return ZEM_TK_NO_ERROR;
 }
 
-int answer(const Box& box, ZemPoint3d* corners);  // ZEM_TK_E_NOT_FOUND for an empty one
+ZemStatus answer(const Box& box, ZemPoint3d* corners);  // ZEM_TK_E_NOT_FOUND for an empty one
 
 // What a file leaves open has no answer.
 template <class From, class To>
-int answerIf(const std::optional<From>& value, To* result) {
+ZemStatus answerIf(const std::optional<From>& value, To* result) {
   if (!value) return ZEM_TK_E_NOT_FOUND;
   *result = *value;
   return ZEM_TK_NO_ERROR;
 }
 
 // ZEM_TK_LINE_TOO_LONG, and nothing copied, when the buffer is too small.
-int copyText(const std::string& text, char16_t* buffer, size_t size);
+ZemStatus copyText(const std::string& text, char16_t* buffer, size_t size);
 
 // One step of a visit: any answer but 0 ends it and is its result.
 template <class T>

@@ -76,13 +76,16 @@ Model* findLoaded(const std::string& asked) {
   if (const auto* exact = lookUp(session.models, fileName)) return exact->get();
   std::string first = fileName;  // of all its spellings
   for (char& c : first) c = static_cast<char>(toupper(static_cast<unsigned char>(c)));
+  const auto isMeant = [&](const Model& model) {
+    const std::string file = findFile(model.directory, fileName);
+    return file.empty() || file.starts_with(model.directory + model.key);
+  };
   auto other = session.models.lower_bound(first);
-  if (other == session.models.end() || strcasecmp(other->first.c_str(), fileName.c_str()) != 0) {
-    return nullptr;
+  while (other != session.models.end() && strcasecmp(other->first.c_str(), fileName.c_str()) == 0) {
+    if (isMeant(*other->second)) return other->second.get();
+    ++other;
   }
-  Model* model = other->second.get();
-  const std::string twin = model->directory + fileName;
-  return findFile(model->directory, fileName).starts_with(twin) ? nullptr : model;
+  return nullptr;
 }
 
 void releaseComponents(Model* model, bool erase) {
@@ -211,7 +214,7 @@ void readFamily(JsonObject& json, Model* model) {
 
 Model* findModel(const std::string& name, int type) { return findLoaded(name + extensionOf(type)); }
 
-int retrieveModel(const std::string& name, int type, Model** model) {
+ZemStatus retrieveModel(const std::string& name, int type, Model** model) {
   std::string fileName = name + extensionOf(type);
   assert(session.directory.ends_with('/'));
   const std::string& workspace = session.workspaceDirectory;
@@ -239,7 +242,7 @@ Model* retrieveChanged(const Model& part, const std::string& name, const nlohman
   return enter(std::move(model), &loading);
 }
 
-int eraseModel(Model* model, bool withComponents) {
+ZemStatus eraseModel(Model* model, bool withComponents) {
   if (model->users > 0) return ZEM_TK_E_IN_USE;
   releaseComponents(model, withComponents);
   const std::string key = model->key, changed = key + " as ";
@@ -256,7 +259,7 @@ int eraseModel(Model* model, bool withComponents) {
 
 void eraseAll() { session.models.clear(); }
 
-int renameModel(Model* model, const std::string& name) {
+ZemStatus renameModel(Model* model, const std::string& name) {
   const std::string key = name + "." + model->extension;
   if (session.models.contains(key)) return ZEM_TK_E_FOUND;
   auto entry = session.models.extract(model->key);
@@ -274,7 +277,7 @@ bool forgetFamily(Model* generic) {
   return isFamily;
 }
 
-int loadComponent(Model* assembly, Feature* feature) {
+ZemStatus loadComponent(Model* assembly, Feature* feature) {
   Component* component = feature->component.get();
   if (!component || component->model) return ZEM_TK_NO_ERROR;
   try {

@@ -44,7 +44,7 @@ Model* findModel(const std::string& name, int type);
 
 // The model from the session, or with all its components from the working directory. A status other
 // than 0 comes with a message on standard error.
-int retrieveModel(const std::string& name, int type, Model** model);
+ZemStatus retrieveModel(const std::string& name, int type, Model** model);
 
 // The same file with other keys, as a model of its own that leaves the session with `part`. Throws
 // std::runtime_error.
@@ -52,15 +52,16 @@ Model* retrieveChanged(const Model& part, const std::string& name, const nlohman
 
 // With `withComponents` also the components that no other model needs. ZEM_TK_E_IN_USE while an
 // assembly in session shows the model.
-int eraseModel(Model* model, bool withComponents);
+ZemStatus eraseModel(Model* model, bool withComponents);
 
 void eraseAll();
 
 // ---- Changes
 
-int renameModel(Model* model, const std::string& name);  // ZEM_TK_E_FOUND when the name is taken
-bool forgetFamily(Model* generic);                       // false when it has no instances
-int loadComponent(Model* assembly, Feature* component);
+ZemStatus renameModel(Model* model,
+                      const std::string& name);  // ZEM_TK_E_FOUND when the name is taken
+bool forgetFamily(Model* generic);               // false when it has no instances
+ZemStatus loadComponent(Model* assembly, Feature* component);
 void dropComponent(Feature* component);
 
 // ---- Windows

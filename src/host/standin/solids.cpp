@@ -8,6 +8,7 @@
 #include "host/standin/geometry/measure.h"
 #include "host/standin/serve.h"
 #include "host/standin/tubes.h"
+#include "host/standin/units.h"
 
 using namespace host;
 
@@ -37,11 +38,12 @@ const Box& outline(Model* model) {
     if (!component || !component->model) continue;
     const Box& child = ::outline(component->model);
     if (child.isEmpty()) continue;
+    const Matrix placement = withUnits(component->placement, component->model, model);
     for (int corner = 0; corner < 8; corner++) {
       const Point point = {(corner & 1 ? child.high : child.low)[0],
                            (corner & 2 ? child.high : child.low)[1],
                            (corner & 4 ? child.high : child.low)[2]};
-      box.add(transform(component->placement, point));
+      box.add(transform(placement, point));
     }
   }
   outline.isKnown = true;

@@ -12,7 +12,7 @@ const TextStyle& styleOf(ZemTextStyle handle) {
 
 }  // namespace
 
-int host::handOutStyle(const TextStyle* style, ZemTextStyle* handle) {
+ZemStatus host::handOutStyle(const TextStyle* style, ZemTextStyle* handle) {
   if (!style) return ZEM_TK_E_NOT_FOUND;
   *handle = reinterpret_cast<ZemTextStyle>(handOutOne(style));
   return ZEM_TK_NO_ERROR;

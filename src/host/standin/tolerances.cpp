@@ -162,15 +162,15 @@ Frame layOut(const ZemModelitem* item) {
   return {annotation.at, along, up, width, 2 * height};
 }
 
-int answerText(const std::optional<FrameText>& text, char16_t** wide) {
+ZemStatus answerText(const std::optional<FrameText>& text, char16_t** wide) {
   if (!text) return ZEM_TK_E_NOT_FOUND;
   *wide = handOutWide(text->text);
   return ZEM_TK_NO_ERROR;
 }
 
 // At the lower left end of its first line.
-int answerText(const std::optional<FrameText>& text, const ZemModelitem* item, double right,
-               double up, char16_t** wide, double* point) {
+ZemStatus answerText(const std::optional<FrameText>& text, const ZemModelitem* item, double right,
+                     double up, char16_t** wide, double* point) {
   const Frame frame = layOut(item);
   if (text) answer(frame.start + right * frame.along + up * frame.up, point);
   return answerText(text, wide);
@@ -226,7 +226,7 @@ Point anchorOf(const ZemModelitem* item) {
   return elbow ? side + elbow->length * elbow->direction : side;
 }
 
-int answerJustification(const std::optional<FrameText>& text, int* justification) {
+ZemStatus answerJustification(const std::optional<FrameText>& text, int* justification) {
   return text ? answerIf(text->justification, justification) : ZEM_TK_E_NOT_FOUND;
 }
 
@@ -261,7 +261,7 @@ ZemModelitem itemOf(const Attachment& attachment) {
   return {ZEM_ITEM_GTOL, attachment.annotation->id, handleOf(attachment.model)};
 }
 
-int answerCarrier(ZemGtolAttachment handle, int type, ZemModelitem* item) {
+ZemStatus answerCarrier(ZemGtolAttachment handle, int type, ZemModelitem* item) {
   const Attachment& attachment = attachmentOf(handle);
   if (typeOf(attachment) != type) return ZEM_TK_INVALID_TYPE;
   const Reference& on = *attachment.tolerance->on;

@@ -40,7 +40,7 @@ const Unit* find(const std::string& name) {
 
 const Unit* unitOf(ZemUnit handle) { return reinterpret_cast<const Unit*>(handle); }
 
-int initUnit(const std::string& name, ZemUnit* unit) {
+ZemStatus initUnit(const std::string& name, ZemUnit* unit) {
   const Unit* found = find(name);
   *unit = found ? handleTo<ZemUnit>(*found) : nullptr;
   return found ? ZEM_TK_NO_ERROR : ZEM_TK_E_NOT_FOUND;
@@ -70,6 +70,16 @@ LengthUnit host::lengthUnitOf(Model* model) {
 
 void host::setLengthUnit(Model* model, const std::string& name) {
   model->record<Units>().length = name;
+}
+
+double host::unitIn(Model* outer, Model* inner) {
+  return lengthUnitOf(inner).metres / lengthUnitOf(outer).metres;
+}
+
+Matrix host::withUnits(const Matrix& placement, Model* inner, Model* outer) {
+  Matrix matrix = placement;
+  for (int i = 0; i < 12; i++) matrix[i] *= unitIn(outer, inner);
+  return matrix;
 }
 
 void host::readUnits(JsonObject& json, Model* model) {

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "host/interface/zem.h"
+#include "host/standin/geometry/matrix.h"
 
 namespace host {
 
@@ -20,5 +21,9 @@ struct LengthUnit {
 };
 LengthUnit lengthUnitOf(Model* model);
 void setLengthUnit(Model* model, const std::string& name);
+// How many units of `outer` one of `inner` has.
+double unitIn(Model* outer, Model* inner);
+// Where `inner` stands in `outer`, for points in the units of each.
+Matrix withUnits(const Matrix& placement, Model* inner, Model* outer);
 
 }  // namespace host

@@ -26,7 +26,7 @@ int open() {
   return windows.last;
 }
 
-int giveMatrix(int window, double scale, double* matrix) {
+ZemStatus giveMatrix(int window, double scale, double* matrix) {
   if (!isOpen(window)) return ZEM_TK_E_NOT_FOUND;
   Matrix result = identity();
   for (int i = 0; i < 3; i++) result[5 * i] = scale;

@@ -38,7 +38,7 @@ void activate(const Workspace* workspace, const std::string& place) {
   session.workspacePlace = place;
 }
 
-int answerConflict(const char* action, ZemServerconflicts* conflicts) {
+ZemStatus answerConflict(const char* action, ZemServerconflicts* conflicts) {
   if (!management.active) return ZEM_TK_BAD_CONTEXT;
   const std::string* conflict = lookUp(management.active->conflicts, action);
   if (!conflict) return ZEM_TK_NO_ERROR;
@@ -66,9 +66,9 @@ Place parsePlace(const std::string& url) {
   return {found, url.substr(url.find_last_of("/\\") + 1)};
 }
 
-int exportModel(const std::string& name, int type, const std::string& directory) {
+ZemStatus exportModel(const std::string& name, int type, const std::string& directory) {
   Model* model = nullptr;
-  if (int status = retrieveModel(name, type, &model)) return status;
+  if (ZemStatus status = retrieveModel(name, type, &model)) return status;
   return backup(model, directory);
 }
 
@@ -87,7 +87,7 @@ std::string host::placeOf(const std::string& name) {
   return plat::NewPath(path.starts_with("/") ? path : session.directory + path);
 }
 
-int host::writeFile(const std::string& path, const std::string& content) {
+ZemStatus host::writeFile(const std::string& path, const std::string& content) {
   if (!plat::IsDirectory(path.substr(0, path.rfind('/') + 1).c_str())) return ZEM_TK_INVALID_DIR;
   FILE* file = plat::Fopen(path.c_str(), "w");
   if (!file) return ZEM_TK_CANT_WRITE;

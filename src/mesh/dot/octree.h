@@ -127,6 +127,7 @@ void dotOctreeOctantBox(float out[6], const dotOctreeNode* node, const float box
 void dotOctreeForEachCoord(dotOctree* octree, dotOctreeNode* node);  // dotCoordMergeVertices
 void dotOctreeNodeExtendBBox(const dotOctreeNode* node, float box[6]);
 void dotOctreeClearCoordMarks(dotOctreeNode* node);
+int dotOctreeNodeHeight(const dotOctreeNode* node);  // 0 for a leaf
 
 // With all positions below. Only for a node that dotOctreeNodeCreate made.
 void dotOctreeNodeFree(dotOctree* octree, dotOctreeNode* node);

@@ -57,19 +57,15 @@ void dotOctreeBalance(dotOctree* octree, const float pos[3], int depth) {
   }
 }
 
-namespace {
-
-int heightOf(const dotOctreeNode* node) {
+int dotOctreeNodeHeight(const dotOctreeNode* node) {
   int height = 0;
   for (int i = 0; node->count < 0 && i < 8; i++) {
-    height = std::max(height, 1 + heightOf(&node->children[i]));
+    height = std::max(height, 1 + dotOctreeNodeHeight(&node->children[i]));
   }
   return height;
 }
 
-}  // namespace
-
 void dotOctreeFlatten(dotOctree* octree) {
   const int wanted = std::bit_width(octree->coordCount / kOctreeLeafSize);
-  if (heightOf(octree->root) > 4 + wanted) dotOctreeRebuild(octree, octree->root);
+  if (dotOctreeNodeHeight(octree->root) > 4 + wanted) dotOctreeRebuild(octree, octree->root);
 }

@@ -12,18 +12,6 @@
 #include "mesh/dot/test_mesh.h"
 #include "mesh/dot/walk.h"
 
-namespace {
-
-int heightOf(const dotOctreeNode* node) {
-  int height = 0;
-  for (int i = 0; node->count < 0 && i < 8; i++) {
-    height = std::max(height, 1 + heightOf(&node->children[i]));
-  }
-  return height;
-}
-
-}  // namespace
-
 TEST(dotOctree, SharesVerticesThatAreAlike) {
   struct Data {
     uint8_t format;
@@ -154,7 +142,7 @@ TEST(dotOctree, StaysShallowHoweverPositionsArrive) {
     SCOPED_TRACE(c.name);
     TestMesh mesh;
     for (int i = 0; i < 20000; i++) mesh.plain(c.x(i), 0, 0);
-    EXPECT_LE(heightOf(mesh.octree->root), c.height);
+    EXPECT_LE(dotOctreeNodeHeight(mesh.octree->root), c.height);
     EXPECT_EQ(meshFault(mesh.octree), "");
   }
 }

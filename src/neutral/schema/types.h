@@ -18,4 +18,9 @@ struct ndType {
   xmaker maker;  // of a blank object; null for an interface that somebody else implements
 };
 
+template <class Data>
+xobject* ndBlank() {
+  return Data::createBlank();
+}
+
 std::vector<ndType> ndTypes();

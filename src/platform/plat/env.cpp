@@ -54,15 +54,15 @@ const char* GetEnv(const char* name) {
   return value && *value ? value : nullptr;
 }
 
-int PutEnv(const char* assignment) {
+bool PutEnv(const char* assignment) {
   const char* equals = strchr(assignment, '=');
   if (!equals || equals == assignment) {
     errno = EINVAL;
-    return -1;
+    return false;
   }
   Variable* variable = KeepEntry(&variables, std::string_view(assignment, equals));
   variable->value = KeepEntry(&variable->values, std::string_view(equals + 1))->text.c_str();
-  return 0;
+  return true;
 }
 
 std::vector<std::string> Environment() {

@@ -15,8 +15,8 @@ const char* GetEnv(const char* name);
 // The same, but "" for a variable that the host has set to nothing.
 const char* FindEnv(const char* name);
 
-// "NAME=value"; "NAME=" removes the variable. Returns 0, or -1 for a text without a name.
-int PutEnv(const char* assignment);
+// "NAME=value"; "NAME=" removes the variable. False for a text without a name.
+bool PutEnv(const char* assignment);
 
 // All variables, as "NAME=value".
 std::vector<std::string> Environment();

@@ -18,18 +18,18 @@ size_t Count(const std::string& entry) {
 TEST(Environment, WhatIsSetHidesTheHostsAndLeavesItAlone) {
   setenv("PLAT_TEST", "host", 1);
   EXPECT_STREQ(plat::GetEnv("PLAT_TEST"), "host");
-  EXPECT_EQ(plat::PutEnv("PLAT_TEST=1=2"), 0);
+  EXPECT_TRUE(plat::PutEnv("PLAT_TEST=1=2"));
   const char* held = plat::GetEnv("PLAT_TEST");
   EXPECT_EQ(Count("PLAT_TEST=1=2"), 1U);
   EXPECT_EQ(Count("PLAT_TEST=host"), 0U);
-  EXPECT_EQ(plat::PutEnv("PLAT_TEST="), 0);
+  EXPECT_TRUE(plat::PutEnv("PLAT_TEST="));
   EXPECT_EQ(plat::GetEnv("PLAT_TEST"), nullptr);
   EXPECT_EQ(Count("PLAT_TEST="), 0U);
   EXPECT_EQ(Count("PLAT_TEST=host"), 0U);
   EXPECT_STREQ(held, "1=2");
   EXPECT_STREQ(getenv("PLAT_TEST"), "host");
-  EXPECT_EQ(plat::PutEnv("=x"), -1);
-  EXPECT_EQ(plat::PutEnv("x"), -1);
+  EXPECT_FALSE(plat::PutEnv("=x"));
+  EXPECT_FALSE(plat::PutEnv("x"));
   unsetenv("PLAT_TEST");
 }
 

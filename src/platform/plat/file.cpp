@@ -20,21 +20,23 @@ int Open(const char* name, int flags, int mode) {
   return open(path.c_str(), flags | O_CLOEXEC, mode);
 }
 
-int Stat(const char* name, struct stat* result) { return stat(ExistingPath(name).c_str(), result); }
-
-int Access(const char* name, int mode) { return access(ExistingPath(name).c_str(), mode); }
-
-int Remove(const char* name) { return unlink(ExistingPath(name).c_str()); }
-
-int Rename(const char* from, const char* to) {
-  return rename(ExistingPath(from).c_str(), NewPath(to).c_str());
+bool Stat(const char* name, struct stat* result) {
+  return stat(ExistingPath(name).c_str(), result) == 0;
 }
 
-int Mkdir(const char* name) { return mkdir(NewPath(name).c_str(), 0777); }
+bool Access(const char* name, int mode) { return access(ExistingPath(name).c_str(), mode) == 0; }
 
-int Rmdir(const char* name) { return rmdir(ExistingPath(name).c_str()); }
+bool Remove(const char* name) { return unlink(ExistingPath(name).c_str()) == 0; }
 
-int Chdir(const char* name) { return chdir(ExistingPath(name).c_str()); }
+bool Rename(const char* from, const char* to) {
+  return rename(ExistingPath(from).c_str(), NewPath(to).c_str()) == 0;
+}
+
+bool Mkdir(const char* name) { return mkdir(NewPath(name).c_str(), 0777) == 0; }
+
+bool Rmdir(const char* name) { return rmdir(ExistingPath(name).c_str()) == 0; }
+
+bool Chdir(const char* name) { return chdir(ExistingPath(name).c_str()) == 0; }
 
 std::string GetCwd() {
   char* folder = getcwd(nullptr, 0);
@@ -43,7 +45,7 @@ std::string GetCwd() {
   return result;
 }
 
-bool Exists(const char* name) { return Access(name, F_OK) == 0; }
+bool Exists(const char* name) { return Access(name, F_OK); }
 
 bool ExistsAsSpelt(const char* name) {
   struct stat info;
@@ -52,12 +54,12 @@ bool ExistsAsSpelt(const char* name) {
 
 bool IsDirectory(const char* name) {
   struct stat info;
-  return Stat(name, &info) == 0 && S_ISDIR(info.st_mode);
+  return Stat(name, &info) && S_ISDIR(info.st_mode);
 }
 
 bool IsRegular(const char* name) {
   struct stat info;
-  return Stat(name, &info) == 0 && S_ISREG(info.st_mode);
+  return Stat(name, &info) && S_ISREG(info.st_mode);
 }
 
 bool IsLink(const char* name) {
@@ -67,13 +69,13 @@ bool IsLink(const char* name) {
 
 bool IsWritable(const char* name) {
   struct stat info;
-  return Stat(name, &info) == 0 && (info.st_mode & (S_IWUSR | S_IWGRP | S_IWOTH)) != 0;
+  return Stat(name, &info) && (info.st_mode & (S_IWUSR | S_IWGRP | S_IWOTH)) != 0;
 }
 
 bool SameFile(const char* a, const char* b) {
   struct stat first;
   struct stat second;
-  return Stat(a, &first) == 0 && Stat(b, &second) == 0 && first.st_dev == second.st_dev &&
+  return Stat(a, &first) && Stat(b, &second) && first.st_dev == second.st_dev &&
          first.st_ino == second.st_ino;
 }
 
@@ -84,11 +86,11 @@ int TemporaryFile(std::string* name) {
   return descriptor;
 }
 
-int TemporaryFolder(std::string* name) {
+bool TemporaryFolder(std::string* name) {
   std::string path = NewPath(*name) + "XXXXXX";
-  if (!mkdtemp(path.data())) return -1;
+  if (!mkdtemp(path.data())) return false;
   *name = path;
-  return 0;
+  return true;
 }
 
 }  // namespace plat

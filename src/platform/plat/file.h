@@ -1,5 +1,5 @@
-// Files and folders by name. Every function takes the names that path.h accepts. Results are those
-// of the POSIX call: 0 or a descriptor, -1 with errno on failure.
+// Files and folders by name. Every function takes the names that path.h accepts, and leaves the
+// reason in errno when it fails.
 #pragma once
 
 #include <sys/stat.h>
@@ -12,15 +12,15 @@ namespace plat {
 
 // The stream and the descriptor are closed in child programs.
 FILE* Fopen(const char* name, const char* mode);
-int Open(const char* name, int flags, int mode = 0666);
+int Open(const char* name, int flags, int mode = 0666);  // -1 on failure
 
-int Stat(const char* name, struct stat* result);
-int Access(const char* name, int mode);
-int Remove(const char* name);  // a file or a link; never a folder
-int Rename(const char* from, const char* to);
-int Mkdir(const char* name);
-int Rmdir(const char* name);
-int Chdir(const char* name);
+bool Stat(const char* name, struct stat* result);
+bool Access(const char* name, int mode);
+bool Remove(const char* name);  // a file or a link; never a folder
+bool Rename(const char* from, const char* to);
+bool Mkdir(const char* name);
+bool Rmdir(const char* name);
+bool Chdir(const char* name);
 std::string GetCwd();
 
 bool Exists(const char* name);
@@ -43,21 +43,21 @@ enum CopyFlag : uint32_t {
 };
 enum class CopyStep { OpenSource, OpenTarget, Read, Write };
 
-// Copies a file with its permissions and times. The target is replaced once the copy is complete, so a
-// failure leaves the old one; a link is replaced, not followed. Only in a folder that the user may not change, the
-// old file itself is written. EINVAL when both are the same file or
-// one is neither a file nor a folder. `failed` receives where it went wrong.
-int CopyFile(const char* from, const char* to, uint32_t flags = 0, CopyStep* failed = nullptr);
+// Copies a file with its permissions and times. The target is replaced once the copy is complete, so
+// a failure leaves the old one; a link is replaced, not followed. Only in a folder that the user may
+// not change, the old file itself is written. EINVAL when both are the same file or one is neither a
+// file nor a folder. `failed` receives where it went wrong.
+bool CopyFile(const char* from, const char* to, uint32_t flags = 0, CopyStep* failed = nullptr);
 
 // Removes a folder with all that is in it, or a file. Links are removed, never followed. What can't be
 // removed stays while the rest goes: errno tells the first reason, `failed` what it was about.
-int RemoveTree(const char* name, std::string* failed = nullptr);
+bool RemoveTree(const char* name, std::string* failed = nullptr);
 
 // A new file, open for reading and writing, that only its user may open. `name` holds how it begins,
-// such as "/tmp/part-", and receives the whole name. Returns the descriptor.
+// such as "/tmp/part-", and receives the whole name. Returns the descriptor, -1 on failure.
 int TemporaryFile(std::string* name);
 
 // The same for a folder; no '/' at the end.
-int TemporaryFolder(std::string* name);
+bool TemporaryFolder(std::string* name);
 
 }  // namespace plat

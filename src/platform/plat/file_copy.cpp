@@ -157,9 +157,9 @@ bool Copy(const std::string& from, const std::string& to, uint32_t flags, CopySt
 
 }  // namespace
 
-int CopyFile(const char* from, const char* to, uint32_t flags, CopyStep* failed) {
+bool CopyFile(const char* from, const char* to, uint32_t flags, CopyStep* failed) {
   CopyStep step;
-  return Copy(ExistingPath(from), NewPath(to), flags, failed ? failed : &step) ? 0 : -1;
+  return Copy(ExistingPath(from), NewPath(to), flags, failed ? failed : &step);
 }
 
 }  // namespace plat

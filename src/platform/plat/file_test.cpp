@@ -25,8 +25,8 @@ TEST(File, IdentityAndLinks) {
   EXPECT_FALSE(plat::SameFile(file.c_str(), (folder.path + "none").c_str()));
   EXPECT_TRUE(plat::IsLink(link.c_str()));
   EXPECT_TRUE(plat::IsDirectory(link.c_str()));
-  EXPECT_NE(plat::Rmdir(link.c_str()), 0);
-  EXPECT_EQ(plat::Remove(link.c_str()), 0);
+  EXPECT_FALSE(plat::Rmdir(link.c_str()));
+  EXPECT_TRUE(plat::Remove(link.c_str()));
   EXPECT_TRUE(plat::Exists(file.c_str()));
 
   EXPECT_TRUE(plat::IsWritable(file.c_str()));
@@ -72,9 +72,9 @@ TEST(CopyFile, WhatStaysAndWhatIsReplaced) {
     folder.write("a", "1");
     folder.write("b", "2");
     ASSERT_EQ(symlink("b", (folder.path + "link").c_str()), 0);
-    const int result =
+    const bool isCopied =
         plat::CopyFile((folder.path + c.from).c_str(), (folder.path + c.to).c_str(), c.flags);
-    EXPECT_EQ(result == 0 ? 0 : errno, c.error);
+    EXPECT_EQ(isCopied ? 0 : errno, c.error);
     EXPECT_EQ(Contents(folder), c.left);
   }
 }
@@ -88,7 +88,7 @@ TEST(CopyFile, PermissionsAndTimes) {
   for (const uint32_t flags : {plat::COPY_ONLY_NEW, plat::COPY_CONTENTS_ONLY}) {
     SCOPED_TRACE(flags);
     const std::string to = folder.path + std::to_string(flags);
-    ASSERT_EQ(plat::CopyFile(from.c_str(), to.c_str(), flags), 0);
+    ASSERT_TRUE(plat::CopyFile(from.c_str(), to.c_str(), flags));
     struct stat info;
     ASSERT_EQ(stat(to.c_str(), &info), 0);
     const bool all = flags != plat::COPY_CONTENTS_ONLY;
@@ -105,12 +105,12 @@ TEST(CopyFile, AFullDiskLeavesTheOldFileAlone) {
     SCOPED_TRACE(flags);
     const std::string name = flags ? folder.path + "new" : to;
     plat::CopyStep step = plat::CopyStep::OpenSource;
-    int result;
+    bool isCopied;
     {
       const FullDisk full(500000);
-      result = plat::CopyFile(from.c_str(), name.c_str(), flags, &step);
+      isCopied = plat::CopyFile(from.c_str(), name.c_str(), flags, &step);
     }
-    EXPECT_EQ(result, -1);
+    EXPECT_FALSE(isCopied);
     EXPECT_EQ(errno, EFBIG);
     EXPECT_EQ(step, plat::CopyStep::Write);
     EXPECT_EQ(plat::Find(folder.path + "*").size(), 2U);
@@ -150,18 +150,18 @@ TEST(CopyFile, WhereTheUserMayNotReadOrWrite) {
   ASSERT_EQ(chmod(secret.c_str(), 0), 0);
   ASSERT_EQ(chmod((folder.path + "locked").c_str(), 0500), 0);
   plat::CopyStep step;
-  EXPECT_EQ(plat::CopyFile(secret.c_str(), open.c_str(), 0, &step), -1);
+  EXPECT_FALSE(plat::CopyFile(secret.c_str(), open.c_str(), 0, &step));
   EXPECT_EQ(errno, EACCES);
   EXPECT_EQ(step, plat::CopyStep::OpenSource);
   ASSERT_EQ(chmod(target.c_str(), 0400), 0);
-  EXPECT_EQ(plat::CopyFile(open.c_str(), target.c_str(), 0, &step), -1);
+  EXPECT_FALSE(plat::CopyFile(open.c_str(), target.c_str(), 0, &step));
   EXPECT_EQ(errno, EACCES);
   EXPECT_EQ(step, plat::CopyStep::OpenTarget);
   EXPECT_EQ(folder.read("locked/file"), "old");
 
   ASSERT_EQ(chmod(target.c_str(), 0600), 0);
-  EXPECT_EQ(plat::CopyFile(open.c_str(), target.c_str(), plat::COPY_ONLY_NEW), -1);
-  EXPECT_EQ(plat::CopyFile(open.c_str(), target.c_str()), 0) << "the file itself may be written";
+  EXPECT_FALSE(plat::CopyFile(open.c_str(), target.c_str(), plat::COPY_ONLY_NEW));
+  EXPECT_TRUE(plat::CopyFile(open.c_str(), target.c_str())) << "the file itself may be written";
   EXPECT_EQ(folder.read("locked/file"), "text");
   chmod((folder.path + "locked").c_str(), 0700);
 }
@@ -177,7 +177,7 @@ TEST(Temporary, OnlyTheirUserGetsAtThem) {
   const int second = plat::TemporaryFile(&other);
   ASSERT_GE(first, 0);
   ASSERT_GE(second, 0);
-  ASSERT_EQ(plat::TemporaryFolder(&inner), 0);
+  ASSERT_TRUE(plat::TemporaryFolder(&inner));
   EXPECT_NE(file, other);
   EXPECT_EQ(write(first, "text", 4), 4);
   close(first);

@@ -135,7 +135,7 @@ class TreeRemover {
 
 }  // namespace
 
-int RemoveTree(const char* name, std::string* failed) {
+bool RemoveTree(const char* name, std::string* failed) {
   std::string path = ExistingPath(name);
   while (path.size() > 1 && path.ends_with('/')) path.pop_back();
   const size_t begin = path.rfind('/') + 1;  // 0 without a folder
@@ -143,16 +143,16 @@ int RemoveTree(const char* name, std::string* failed) {
   const std::string last = path.substr(begin);
   if (last.empty() || last == "." || last == "..") {
     errno = EINVAL;
-    return -1;
+    return false;
   }
   const int folder = open(parent.empty() ? "." : parent.c_str(), O_PATH | O_DIRECTORY | O_CLOEXEC);
-  if (folder < 0) return -1;
+  if (folder < 0) return false;
   TreeRemover remover(folder);
   remover.Remove(last);
-  if (remover.error == 0) return 0;
+  if (remover.error == 0) return true;
   if (failed) *failed = parent + remover.failed;
   errno = remover.error;
-  return -1;
+  return false;
 }
 
 }  // namespace plat

@@ -11,7 +11,7 @@
 
 namespace {
 
-int Remove(const std::string& name, std::string* failed = nullptr) {
+bool Remove(const std::string& name, std::string* failed = nullptr) {
   errno = 0;
   return plat::RemoveTree(name.c_str(), failed);
 }
@@ -25,17 +25,17 @@ TEST(RemoveTree, LinksGoAndWhatTheyLeadToStays) {
   for (const char* link : {"tree/a/link", "link"}) {
     ASSERT_EQ(symlink((folder.path + "kept").c_str(), (folder.path + link).c_str()), 0);
   }
-  EXPECT_EQ(Remove(folder.path + "tree/"), 0);
-  EXPECT_EQ(Remove(folder.path + "link/"), 0);
-  EXPECT_EQ(Remove(folder.path + "link"), -1);
+  EXPECT_TRUE(Remove(folder.path + "tree/"));
+  EXPECT_TRUE(Remove(folder.path + "link/"));
+  EXPECT_FALSE(Remove(folder.path + "link"));
   EXPECT_EQ(errno, ENOENT);
   EXPECT_FALSE(folder.has("tree"));
   EXPECT_EQ(folder.read("kept/file"), "kept");
-  EXPECT_EQ(Remove(folder.path + "kept/file"), 0);
+  EXPECT_TRUE(Remove(folder.path + "kept/file"));
   EXPECT_FALSE(folder.has("kept/file"));
   for (const char* name : {"/", "", ".", "kept/.."}) {
     SCOPED_TRACE(name);
-    EXPECT_EQ(Remove(name), -1);
+    EXPECT_FALSE(Remove(name));
     EXPECT_EQ(errno, EINVAL);
   }
 }
@@ -57,9 +57,9 @@ TEST(RemoveTree, AnyDepthWithFewDescriptors) {
   const rlimit few = {static_cast<rlim_t>(at) + 5, before.rlim_max};
   close(at);
   setrlimit(RLIMIT_NOFILE, &few);
-  const int result = Remove(name);
+  const bool isRemoved = Remove(name);
   setrlimit(RLIMIT_NOFILE, &before);
-  EXPECT_EQ(result, 0) << strerror(errno);
+  EXPECT_TRUE(isRemoved) << strerror(errno);
   EXPECT_FALSE(folder.has("0"));
 }
 
@@ -74,7 +74,7 @@ TEST(RemoveTree, WhatCanBeRemovedGoes) {
   const std::string locked = folder.path + "tree/locked";
   ASSERT_EQ(chmod(locked.c_str(), 0500), 0);
   std::string failed;
-  EXPECT_EQ(Remove(folder.path + "tree", &failed), -1);
+  EXPECT_FALSE(Remove(folder.path + "tree", &failed));
   EXPECT_EQ(errno, EACCES);
   EXPECT_EQ(failed, locked + "/file");
   EXPECT_FALSE(folder.has("tree/a"));

@@ -88,14 +88,21 @@ SharedListing ListFolder(const std::string& folder) {
   return result;
 }
 
-// The first entry, in sorted order, that equals `name` but for case; "" when none.
+// The entry that equals `name` but for case; "" when none. Of several the one that is spelt alike the
+// furthest, and of these the first in sorted order.
 std::string EntryIgnoringCase(const SharedListing& listing, const std::string& name) {
-  const auto found = std::lower_bound(listing->names.begin(), listing->names.end(), name,
-                                      [](const std::string& entry, const std::string& wanted) {
-                                        return strcasecmp(entry.c_str(), wanted.c_str()) < 0;
-                                      });
-  const bool equal = found != listing->names.end() && strcasecmp(found->c_str(), name.c_str()) == 0;
-  return equal ? *found : "";
+  auto entry = std::lower_bound(listing->names.begin(), listing->names.end(), name,
+                                [](const std::string& candidate, const std::string& wanted) {
+                                  return strcasecmp(candidate.c_str(), wanted.c_str()) < 0;
+                                });
+  std::string found;
+  std::ptrdiff_t longest = -1;
+  for (; entry != listing->names.end() && strcasecmp(entry->c_str(), name.c_str()) == 0; entry++) {
+    const auto alike = std::mismatch(name.begin(), name.end(), entry->begin()).first - name.begin();
+    if (alike > longest) found = *entry;
+    longest = std::max(longest, alike);
+  }
+  return found;
 }
 
 // The entry NAME.NUMBER with the greatest number; "" when none.
@@ -176,6 +183,26 @@ std::string ExistingVersion(std::string_view name) {
   if (found.empty()) found = EntryIgnoringCase(listing, file);
   if (found.empty()) found = NewestVersion(listing, file, true);
   return found.empty() ? "" : folder + found;
+}
+
+bool HasOtherSpelling(std::string_view name) {
+  const std::string path = LinuxPath(name);
+  const size_t last = path.rfind('/') + 1;
+  const std::string file = path.substr(last);
+  const SharedListing listing = ListFolder(path.substr(0, last));
+  const auto compare = [&](const std::string& entry) {
+    return strncasecmp(entry.c_str(), file.c_str(), file.size());
+  };
+  auto entry = std::lower_bound(
+      listing->names.begin(), listing->names.end(), file,
+      [&](const std::string& candidate, const std::string&) { return compare(candidate) < 0; });
+  for (; entry != listing->names.end() && compare(*entry) == 0; entry++) {
+    const std::string_view rest = std::string_view(*entry).substr(file.size());
+    const bool isVersion =
+        rest.size() > 1 && rest[0] == '.' && rest.find_first_not_of("0123456789", 1) == rest.npos;
+    if ((rest.empty() || isVersion) && !entry->starts_with(file)) return true;
+  }
+  return false;
 }
 
 std::string NewPath(std::string_view name) {

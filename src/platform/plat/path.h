@@ -14,13 +14,16 @@ namespace plat {
 std::string LinuxPath(std::string_view name);
 
 // LinuxPath of something that is there: a name that isn't is looked up again without regard to
-// case, folder by folder, and the first match in sorted order is taken. Without a match: LinuxPath
-// itself.
+// case, folder by folder. Of several matches the one that begins alike the furthest is taken, and of
+// these the first in sorted order. Without a match: LinuxPath itself.
 std::string ExistingPath(std::string_view name);
 
 // The file itself, else its newest version: PART.PRT.12 where PART.PRT is asked for. Both as they are
 // spelt before both without regard to case. "" without any.
 std::string ExistingVersion(std::string_view name);
+
+// Whether another file there, or a version of one, has the same name but for case.
+bool HasOtherSpelling(std::string_view name);
 
 // LinuxPath of something to be made: the folder is looked up like ExistingPath, the last name is
 // taken as it stands.

@@ -40,6 +40,12 @@ TEST(Path, ANameOfAnotherCaseIsFoundOnlyWhenTheExactOneIsMissing) {
   EXPECT_EQ(plat::ExistingPath(at + "Models/Top.asm"), at + "Models/Top.asm");
   EXPECT_EQ(plat::ExistingPath(at + "models/no.asm"), at + "models/no.asm");
   EXPECT_EQ(plat::NewPath(at + "models/top.asm"), at + "Models/top.asm");
+
+  for (const char* name : {"PIN.prt", "pin.Prt", "Nut.prt", "NUT.prt.2"}) folder.write(name, "");
+  EXPECT_EQ(plat::ExistingPath(at + "pin.prt"), at + "pin.Prt") << "spelt alike but for the end";
+  EXPECT_TRUE(plat::HasOtherSpelling(at + "pin.Prt"));
+  EXPECT_TRUE(plat::HasOtherSpelling(at + "Nut.prt"));
+  EXPECT_FALSE(plat::HasOtherSpelling(at + "Models"));
 }
 
 TEST(Path, AFolderIsListedAgainOnlyWhenItHasChanged) {

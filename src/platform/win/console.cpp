@@ -91,10 +91,6 @@ void endCaller() {
 
 }  // namespace
 
-bool IsConsole(Handle handle) {
-  return isatty(DescriptorOf(handle)) == 1 || Fail(ERROR_BAD_HANDLE);
-}
-
 bool HasConsoleKey(Handle input) {
   pollfd poll = {DescriptorOf(input), POLLIN, 0};
   return ::poll(&poll, 1, 0) > 0 && (poll.revents & POLLIN);

@@ -41,6 +41,10 @@ bool isFolder(int descriptor) {
 
 std::string closedInChildren(const char* mode) { return std::string(mode) + "e"; }
 
+std::string fileToOpen(const char* name, const char* mode) {
+  return mode[0] == 'w' ? fileAsSpelt(name) : fileOf(name);
+}
+
 int16_t shortened(uint64_t number) {
   return static_cast<int16_t>(std::min<uint64_t>(number, std::numeric_limits<int16_t>::max()));
 }
@@ -189,7 +193,7 @@ Character* fillPattern(Character* pattern) {
 // ---- Descriptors
 
 int open(const char* name, int flags, int permission) {
-  const std::string path = fileOf(name);
+  const std::string path = flags & OPEN_TRUNCATE ? fileAsSpelt(name) : fileOf(name);
   if (path.empty()) return -1;
   int how = flags & O_ACCMODE;
   if (flags & OPEN_APPEND) how |= O_APPEND;
@@ -230,7 +234,7 @@ FILE* fopen(const char* name, const char* mode) {
     stream = ::fopen(plat::LinuxPath(narrowOf(name)).c_str(), way.c_str());
   }
   if (!stream) {
-    const std::string path = fileOf(name);
+    const std::string path = fileToOpen(name, mode);
     stream = path.empty() ? nullptr : ::fopen(path.c_str(), way.c_str());
   }
   if (!stream || !isFolder(fileno(stream))) return stream;
@@ -246,7 +250,7 @@ FILE* fsopen(const char* name, const char* mode, int) { return fopen(name, mode)
 FILE* wfsopen(const char16_t* name, const char16_t* mode, int) { return wfopen(name, mode); }
 
 FILE* freopen(const char* name, const char* mode, FILE* stream) {
-  const std::string path = fileOf(name);
+  const std::string path = fileToOpen(name, mode);
   if (!path.empty()) return ::freopen(path.c_str(), closedInChildren(mode).c_str(), stream);
   ::fclose(stream);
   return nullptr;

@@ -24,6 +24,8 @@ constexpr const char* kExpected[] = {"TEMP", "TMP", "COMSPEC", "HOMEDRIVE", "HOM
 
 // Lists of folders that programs of Linux read. Callers here have ';' between them.
 constexpr const char* kFolderLists[] = {"PATH", "LD_LIBRARY_PATH", "PYTHONPATH", "CLASSPATH"};
+// So end the names of others, such as MANPATH. They may also be something else: their values tell.
+constexpr const char* kListEndings[] = {"PATH", "DIRS"};
 
 std::optional<std::string> expectedValue(const std::string& name) {
   if (name == "COMSPEC") return "/bin/sh";
@@ -51,6 +53,45 @@ const char* findFolderList(const std::string& name) {
   return found == std::end(kFolderLists) ? nullptr : *found;
 }
 
+bool mayBeFolderList(const std::string& name) {
+  if (isEqual(name, "HOMEPATH")) return false;
+  return std::any_of(std::begin(kListEndings), std::end(kListEndings), [&](const char* ending) {
+    return name.size() >= strlen(ending) && isEqual(name.substr(name.size() - strlen(ending)), ending);
+  });
+}
+
+bool isFullPath(const std::string& path) {
+  const size_t root = path.size() > 2 && path[1] == ':' ? 2 : 0;
+  return path[root] == '/' || path[root] == '\\';
+}
+
+// With the empty ones, which stand for folders that a program knows.
+std::vector<std::string> elementsOf(const std::string& list, char separator) {
+  std::vector<std::string> elements(1);
+  for (const char c : list) {
+    if (c == separator) {
+      elements.emplace_back();
+    } else {
+      elements.back() += c;
+    }
+  }
+  return elements;
+}
+
+bool areFullPaths(const std::vector<std::string>& elements) {
+  return std::all_of(elements.begin(), elements.end(), [](const std::string& element) {
+    return element.empty() || isFullPath(element);
+  });
+}
+
+// The value as callers know it.
+std::string callersValue(const std::string& name, std::string value) {
+  if (findFolderList(name) || (mayBeFolderList(name) && areFullPaths(elementsOf(value, ':')))) {
+    std::replace(value.begin(), value.end(), ':', ';');
+  }
+  return value;
+}
+
 // The variable's own spelling; `name` when there is none.
 std::string spellingOf(const std::string& name) {
   if (plat::FindEnv(name.c_str())) return name;
@@ -67,9 +108,7 @@ std::optional<std::string> valueOf(const std::string& givenName) {
   const char* found = plat::FindEnv(name.c_str());
   const auto expected = found && *found ? std::nullopt : expectedValue(name);
   if (expected || !found) return expected;
-  std::string value = found;
-  if (findFolderList(name)) std::replace(value.begin(), value.end(), ':', ';');
-  return value;
+  return callersValue(name, found);
 }
 
 // Somebody may hold a text for as long as he likes.
@@ -117,14 +156,18 @@ uint32_t expand(const Character* text, Character* result, uint32_t room) {
 }  // namespace
 
 std::string linuxVariable(const std::string& assignment) {
-  const char* name = findFolderList(nameIn(assignment));
-  if (!name || assignment.find('=') == assignment.npos) return assignment;
+  const std::string name = nameIn(assignment);
+  if (name.size() == assignment.size()) return assignment;
+  const std::vector<std::string> elements = elementsOf(assignment.substr(name.size() + 1), ';');
+  const char* known = findFolderList(name);
+  if (!known && !(mayBeFolderList(name) && areFullPaths(elements))) return assignment;
   std::string folders;
-  for (const std::string& folder : plat::Split(assignment.substr(strlen(name) + 1), ';')) {
+  for (const std::string& folder : elements) {
     const std::string path = plat::LinuxPath(folder);  // "" on another drive
-    if (!path.empty()) folders += (folders.empty() ? "" : ":") + path;
+    if (!path.empty() || (!known && folder.empty())) folders += ":" + path;
   }
-  return std::string(name) + "=" + folders;
+  if (!known && folders.empty()) return assignment;
+  return (known ? known : name) + "=" + folders.substr(std::min<size_t>(folders.size(), 1));
 }
 
 const char* GetEnvironmentVariable(const char* name) {
@@ -136,7 +179,10 @@ const char* GetEnvironmentVariable(const char* name) {
 std::vector<std::string> GetEnvironmentStrings() {
   std::vector<std::string> all = plat::Environment();
   for (std::string& entry : all) {
-    if (findFolderList(nameIn(entry))) std::replace(entry.begin(), entry.end(), ':', ';');
+    const std::string name = nameIn(entry);
+    if (name.size() < entry.size()) {
+      entry.replace(name.size() + 1, entry.npos, callersValue(name, entry.substr(name.size() + 1)));
+    }
   }
   for (const std::string name : kExpected) {
     if (plat::GetEnv(name.c_str())) continue;
@@ -158,7 +204,7 @@ char16_t* wgetenv(const char16_t* name) { return keep<char16_t>(valueOf(narrowOf
 int putenv(const char* assignment) {
   const std::string text = linuxVariable(narrowOf(assignment));
   const std::string name = nameIn(text);
-  return plat::PutEnv((spellingOf(name) + text.substr(name.size())).c_str());
+  return plat::PutEnv((spellingOf(name) + text.substr(name.size())).c_str()) ? 0 : -1;
 }
 int wputenv(const char16_t* assignment) { return putenv(narrowOf(assignment).c_str()); }
 

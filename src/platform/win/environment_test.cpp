@@ -59,6 +59,32 @@ TEST_F(Variables, ThePathIsAList) {
   EXPECT_STREQ(plat::GetEnv("PATH"), "/tools:/usr/bin:/bin");
 }
 
+TEST_F(Variables, ListsAreKnownByTheirNamesAndValues) {
+  const struct {
+    const char* name;
+    const char* given;
+    const char* onLinux;
+    const char* read;
+  } cases[] = {
+      {"WIN_MANPATH", "/usr/share/man;\\opt\\x\\man", "/usr/share/man:/opt/x/man",
+       "/usr/share/man;/opt/x/man"},
+      {"win_data_dirs", "C:\\opt\\x;D:\\none", "/opt/x", "/opt/x"},
+      {"WIN_MANPATH", ";/opt/x", ":/opt/x", ";/opt/x"},
+      {"WIN_PATH", "http://host:80/x", "http://host:80/x", "http://host:80/x"},
+      {"WIN_PATH", "D:\\none", "D:\\none", "D:\\none"},
+      {"WIN_PATH", "a\\b;/c", "a\\b;/c", "a\\b;/c"},
+      {"WIN_PROMPT", "\\u;/", "\\u;/", "\\u;/"},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.given);
+    set(c.name, "");
+    EXPECT_EQ(win::putenv((std::string(c.name) + "=" + c.given).c_str()), 0);
+    EXPECT_STREQ(plat::GetEnv(c.name), c.onLinux);
+    EXPECT_STREQ(win::getenv(c.name), c.read);
+    EXPECT_TRUE(isListed(std::string(c.name) + "=" + c.read));
+  }
+}
+
 TEST_F(Variables, WhatLinuxDoesNotSet) {
   for (const char* name : {"TEMP", "TMP", "COMSPEC"}) set(name, "");
   set("TMPDIR", "/var/tmp");
@@ -74,12 +100,14 @@ TEST_F(Variables, WhatLinuxDoesNotSet) {
 }
 
 TEST_F(Variables, TheHostsMayBeEmpty) {
-  setenv("WIN_EMPTY", "", 1);
-  EXPECT_STREQ(win::getenv("WIN_EMPTY"), "");
-  EXPECT_EQ(plat::GetEnv("WIN_EMPTY"), nullptr);
-  EXPECT_EQ(win::putenv("WIN_EMPTY="), 0);
-  EXPECT_EQ(win::getenv("WIN_EMPTY"), nullptr);
-  unsetenv("WIN_EMPTY");
+  static int round = 0;  // what was taken away stays so for the life of the process
+  const std::string name = "WIN_EMPTY" + std::to_string(round++);
+  setenv(name.c_str(), "", 1);
+  EXPECT_STREQ(win::getenv(name.c_str()), "");
+  EXPECT_EQ(plat::GetEnv(name.c_str()), nullptr);
+  EXPECT_EQ(win::putenv((name + "=").c_str()), 0);
+  EXPECT_EQ(win::getenv(name.c_str()), nullptr);
+  unsetenv(name.c_str());
 }
 
 TEST_F(Variables, Expanded) {

@@ -2,12 +2,12 @@
 
 #include <gtest/gtest.h>
 #include <signal.h>
+#include <sys/mman.h>
 
 #include <atomic>
 #include <stdexcept>
 #include <thread>
 
-#include "platform/win/memory.h"
 #include "platform/win/signals.h"
 
 using namespace win;
@@ -18,7 +18,8 @@ bool takeAll(const Failure&) { return true; }
 bool takeNone(const Failure&) { return false; }
 
 // Addresses without memory: what touches them fails like any other wild pointer.
-char* const nowhere = static_cast<char*>(VirtualReserve(REGION_STEP));
+constexpr size_t kPage = 4096;
+void* const nowhere = mmap(nullptr, kPage, PROT_NONE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
 void touch() { static_cast<void>(*static_cast<volatile char*>(nowhere)); }
 
 volatile int deepest = INT32_MAX;
@@ -132,7 +133,7 @@ std::atomic<int> hostCalls;
 // As hosts do that fill pages when they are needed.
 void fillPage(int, siginfo_t* info, void*) {
   hostCalls++;
-  VirtualCommit(info->si_addr, 1);
+  mprotect(info->si_addr, kPage, PROT_READ | PROT_WRITE);
 }
 
 }  // namespace
@@ -145,12 +146,12 @@ TEST(Guard, OtherThreadsCrashIntoTheHostsHandler) {
   sigaction(SIGSEGV, &host, &before);
   EXPECT_TRUE(runGuarded(takeAll, [] { std::thread(touch).join(); }));
   EXPECT_EQ(hostCalls, 1);
-  VirtualDecommit(nowhere, 1);
+  mprotect(nowhere, kPage, PROT_NONE);
   EXPECT_TRUE(runGuarded(takeNone, touch));
   EXPECT_EQ(hostCalls, 2);
   EXPECT_EQ(handlerOf(SIGSEGV), reinterpret_cast<void*>(fillPage));
   sigaction(SIGSEGV, &before, nullptr);
-  VirtualDecommit(nowhere, 1);
+  mprotect(nowhere, kPage, PROT_NONE);
 }
 
 // Each has a copy of the handler. The one that caught the signal first may be unloaded first.

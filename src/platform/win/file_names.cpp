@@ -8,6 +8,7 @@
 #include <filesystem>
 
 #include "platform/plat/file.h"
+#include "platform/plat/moves.h"
 #include "platform/plat/path.h"
 #include "platform/win/error.h"
 #include "platform/win/files.h"
@@ -24,7 +25,7 @@ bool isThere(const std::string& path) {
 
 bool copy(const std::string& from, const std::string& to, bool onlyNew) {
   const uint32_t flags = onlyNew ? uint32_t{plat::COPY_ONLY_NEW} : 0;
-  return plat::CopyFile(from.c_str(), to.c_str(), flags) == 0;
+  return plat::CopyFile(from.c_str(), to.c_str(), flags);
 }
 
 // rename that fails with EEXIST instead of replacing something.
@@ -154,7 +155,7 @@ uint32_t getTempFileName(const Character* folder, const Character* prefix, Chara
 
 bool CopyFileA(const char* from, const char* to, bool onlyNew) {
   const std::string source = fileOf(from);
-  const std::string target = source.empty() ? "" : fileOf(to);
+  const std::string target = source.empty() ? "" : fileAsSpelt(to);
   if (target.empty()) return false;
   if (copy(source, target, onlyNew)) return true;
   if (errno == EEXIST) return Fail(ERROR_FILE_EXISTS);
@@ -175,12 +176,14 @@ bool CopyFileExW(const char16_t* from, const char16_t* to, uint32_t onlyNew) {
 }
 
 bool MoveFileExA(const char* from, const char* to, uint32_t flags) {
-  const std::string source = fileOf(from);
-  std::string target = source.empty() ? "" : fileOf(to);
+  const std::string source = fileAsSpelt(from);
+  const std::string target = source.empty() ? "" : fileAsSpelt(to);
   if (target.empty()) return false;
-  if (target == source) target = plat::NewPath(narrowOf(to));  // to change its case
   const bool replaces =
       target == source || (flags & MOVE_OVER && !plat::IsDirectory(source.c_str()));
+  if (replaces && (errno = plat::WhyNotMoveOver(source, target)) != 0) {
+    return Fail(errno == EINVAL ? ERROR_FILE_IN_USE : ERROR_ACCESS_DENIED);
+  }
   if (replaces ? renameOver(source, target) : renameToNew(source, target)) return true;
   if (errno == EXDEV && moveToOtherDisk(source, target, replaces)) return true;
   return failForOneOf(source, target);
@@ -208,7 +211,7 @@ bool CreateHardLinkW(const char16_t* link, const char16_t* file) {
 // ---- Removing and making
 
 bool DeleteFileA(const char* name) {
-  const std::string path = fileOf(name);
+  const std::string path = fileAsSpelt(name);
   return !path.empty() && (unlink(path.c_str()) == 0 || failFor(path));
 }
 
@@ -235,7 +238,7 @@ bool CreateDirectoryExW(const char16_t* like, const char16_t* name) {
 }
 
 bool RemoveDirectoryA(const char* name) {
-  const std::string path = fileOf(name);
+  const std::string path = fileAsSpelt(name);
   if (path.empty()) return false;
   const bool isLink = plat::IsLink(path.c_str()) && plat::IsDirectory(path.c_str());
   return (isLink ? unlink(path.c_str()) : rmdir(path.c_str())) == 0 || failFor(path);

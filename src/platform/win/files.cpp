@@ -89,7 +89,8 @@ bool makeRange(uint64_t offset, uint64_t length, short type, struct flock* range
 
 Handle CreateFileA(const char* name, uint32_t access, uint32_t sharing, uint32_t creation,
                    uint32_t flags) {
-  const std::string path = fileOf(name);
+  const bool destroys = empties(creation) || flags & FILE_DELETE_ON_CLOSE;
+  const std::string path = destroys ? fileAsSpelt(name) : fileOf(name);
   if (path.empty()) return INVALID_HANDLE;
   const int descriptor = openDescriptor(path, access, creation, flags);
   const bool alone = sharing == FILE_ALONE && access != 0;

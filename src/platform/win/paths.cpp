@@ -31,6 +31,15 @@ bool isHidden(const std::string& path) {
   return name.starts_with('.') && name != "." && name != "..";
 }
 
+// `link\` would be the folder behind it.
+std::string withoutEnd(const char* name) {
+  std::string text = narrowOf(name);
+  const size_t end = text.find_last_not_of("\\/") + 1;
+  if (end > 0 && text[end - 1] != ':') text.resize(end);
+  if (text.size() == 2 && text[1] == ':') text += '.';
+  return text;
+}
+
 bool readFacts(int folder, const char* path, int flags, Facts* facts) {
   struct statx info;
   if (statx(folder, path, flags, STATX_BASIC_STATS | STATX_BTIME, &info) != 0) return false;
@@ -45,19 +54,20 @@ bool readFacts(int folder, const char* path, int flags, Facts* facts) {
 
 }  // namespace
 
-std::string fileOf(const char* name) {
-  std::string text = narrowOf(name);
-  const size_t end = text.find_last_not_of("\\/") + 1;
-  if (end > 0 && text[end - 1] != ':') text.resize(end);  // `link\` would be the folder behind it
-  if (text.size() == 2 && text[1] == ':') text += '.';
-  const std::string path = plat::ExistingPath(text);
+std::string fileAsSpelt(const char* name) {
+  const std::string text = withoutEnd(name);
+  const std::string path = plat::NewPath(text);
   if (path.empty()) {
     errno = ENOENT;
     Fail(whyNoFile(text));
-    return "";
   }
+  return path;
+}
+
+std::string fileOf(const char* name) {
+  const std::string path = plat::ExistingPath(withoutEnd(name));
   struct stat info;
-  return lstat(path.c_str(), &info) == 0 ? path : plat::NewPath(text);
+  return lstat(path.c_str(), &info) == 0 ? path : fileAsSpelt(name);
 }
 
 bool failFor(const std::string& path) {

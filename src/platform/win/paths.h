@@ -11,6 +11,10 @@ namespace win {
 // be. "" with the reason, also in errno, for another drive and another machine.
 std::string fileOf(const char* name);
 
+// The same for what a call removes, moves, replaces or empties: the file as it is spelt, there or not. Only its
+// folders are found in another case.
+std::string fileAsSpelt(const char* name);
+
 // For a call about `path` that has just set errno: keeps the reason and answers false. A missing folder is
 // told from a missing file. errno stays.
 bool failFor(const std::string& path);

@@ -87,15 +87,6 @@ bool isWithin(const std::string& path, const std::string& parent) {
 
 // ---- Lines
 
-std::string digitsOf(std::string_view bytes) {
-  constexpr char kDigits[] = "0123456789abcdef";
-  std::string digits;
-  for (const char byte : bytes) {
-    digits += {kDigits[static_cast<uint8_t>(byte) >> 4], kDigits[byte & 15]};
-  }
-  return digits;
-}
-
 // False for anything but pairs of digits.
 bool readDigits(std::string_view digits, std::string* bytes) {
   bytes->clear();
@@ -120,7 +111,7 @@ std::string lineOf(const std::string& text, std::string_view special) {
     if (plain) {
       line += c;
     } else {
-      line += "%" + digitsOf({&c, 1});
+      line += "%" + hexOf({&c, 1});
     }
   }
   return line;
@@ -180,7 +171,7 @@ std::string writeKeys(const Keys& keys) {
     for (const std::string& line : key.others) text += line + "\n";
     for (const Value& value : key.values) {
       text += lineOf(value.name, "[=") + "=" + std::to_string(value.type) + ":" +
-              (isText(value.type) ? lineOf(value.data, "") : digitsOf(value.data)) + "\n";
+              (isText(value.type) ? lineOf(value.data, "") : hexOf(value.data)) + "\n";
     }
   }
   return text;

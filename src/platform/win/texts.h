@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cstdint>
 #include <string>
+#include <string_view>
 
 #include "platform/plat/text.h"
 
@@ -20,6 +21,15 @@ std::basic_string<Character> textOf(const std::string& narrow) {
   } else {
     return plat::ToUtf16(narrow);
   }
+}
+
+inline std::string hexOf(std::string_view bytes) {
+  constexpr char kDigits[] = "0123456789abcdef";
+  std::string digits;
+  for (const char byte : bytes) {
+    digits += {kDigits[static_cast<uint8_t>(byte) >> 4], kDigits[byte & 15]};
+  }
+  return digits;
 }
 
 // "/home/x" as callers know it: "C:\home\x".

@@ -5,8 +5,8 @@
 
 namespace win {
 
-// "PATH=C:\tools;/opt" as programs of this system know it: "PATH=/tools:/opt". So do other lists of
-// folders that they read; what is none stays as it is.
+// "PATH=C:\tools;/opt" as programs of this system know it: "PATH=/tools:/opt". So are other lists of
+// folders; what is none stays as it is.
 std::string linuxVariable(const std::string& assignment);
 
 }  // namespace win

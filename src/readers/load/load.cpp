@@ -33,22 +33,22 @@ namespace {
 using Edges = std::vector<dglMSCurve*>;
 
 template <int kVersion>
-int readOl(dvfFile* file, dvfAssembly* node, const char* path, Edges* edges) {
-  return dol6ReadShapeFile(file, node, path, kVersion, edges);
+bool readOl(dvfFile* file, dvfAssembly* node, const char* path, Edges* edges) {
+  return dol6ReadShapeFile(file, node, path, kVersion, edges) == 0;
 }
 
-int readBiz2(dvfFile* file, dvfAssembly* node, const char* path, Edges*) {
-  return dbgfShapeRead(file, node, path);
+bool readBiz2(dvfFile* file, dvfAssembly* node, const char* path, Edges*) {
+  return dbgfShapeRead(file, node, path) == 0;
 }
 
-int readKsg(dvfFile* file, dvfAssembly* node, const char* path, Edges*) {
-  return dksgShapeRead(file, node, path);
+bool readKsg(dvfFile* file, dvfAssembly* node, const char* path, Edges*) {
+  return dksgShapeRead(file, node, path) == 0;
 }
 
 // The node names the package and a shape in it, and from then on a file of its own.
-int readFromPackage(dvfFile* file, dvfAssembly* node, const char* path, Edges* edges) {
-  if (dol6PackageShapeRead(file, node, path, node->shapeIndex, edges) != 0) return -1;
-  if (!node->shapeFileName) return 0;
+bool readFromPackage(dvfFile* file, dvfAssembly* node, const char* path, Edges* edges) {
+  if (dol6PackageShapeRead(file, node, path, node->shapeIndex, edges) != 0) return false;
+  if (!node->shapeFileName) return true;
   std::string name = node->shapeFileName;
   if (name.size() > 3 && strcasecmp(name.c_str() + name.size() - 3, ".ol") == 0) {
     name.resize(name.size() - 3);
@@ -56,11 +56,11 @@ int readFromPackage(dvfFile* file, dvfAssembly* node, const char* path, Edges* e
   name += "_i" + std::to_string(node->shapeIndex) + ".???";
   dvfAssemblySetShapeFileName(node, name.c_str());
   node->shapeIndex = 0;
-  return 0;
+  return true;
 }
 
-// 0, or -1 after a report: the node has no shape then. `edges` may be null.
-using Read = int (*)(dvfFile* file, dvfAssembly* node, const char* path, Edges* edges);
+// False after a report: the node has no shape then. `edges` may be null.
+using Read = bool (*)(dvfFile* file, dvfAssembly* node, const char* path, Edges* edges);
 
 constexpr struct {
   dvfShapeFileKind kind;
@@ -171,18 +171,18 @@ Read findReader(const dvfFile* file, const char* path) {
   return nullptr;
 }
 
-int readShape(dvfFile* file, dvfAssembly* node, const char* path, Edges* edges) {
+bool readShape(dvfFile* file, dvfAssembly* node, const char* path, Edges* edges) {
   const Read read = findReader(file, path);
-  if (!read || read(file, node, path, edges) != 0) return 0;
+  if (!read || !read(file, node, path, edges)) return false;
   dvfAssemblyRestoreOrder(node);
   dvfDriver.progressComplete();
-  return 1;
+  return true;
 }
 
-int readWithoutDatums(dvfFile* file, dvfAssembly* node, const char* path) {
-  if (readShape(file, node, path, nullptr) != 1) return 0;
+bool readWithoutDatums(dvfFile* file, dvfAssembly* node, const char* path) {
+  if (!readShape(file, node, path, nullptr)) return false;
   if (!(file->stateFlags & DVF_STATE_KEEP_DATUMS)) dvfAssemblyRemoveDatumFaces(file, node);
-  return 1;
+  return true;
 }
 
 // In full: the first of its places where there is a file.
@@ -210,7 +210,7 @@ class OutputFlags {
 constexpr uint32_t kReplace = DVF_REPLACE_BY_BOX | DVF_REPLACE_BY_POINT | DVF_REPLACE_BY_LABEL;
 
 // With the exact geometry that the options need, whatever the recipe wants in files.
-int readFor(dvfFile* file, dvfAssembly* node, uint32_t options, bool fillHoles) {
+bool readFor(dvfFile* file, dvfAssembly* node, uint32_t options, bool fillHoles) {
   constexpr uint32_t kExact =
       uint32_t{DVF_LOAD_REDIVIDE} | DVF_REPLACE_BY_BOX | DVF_REPLACE_BY_POINT;
   uint32_t outputs = 0;
@@ -223,7 +223,7 @@ int readFor(dvfFile* file, dvfAssembly* node, uint32_t options, bool fillHoles) 
 }  // namespace
 
 int dvfAssemblyReadShapeFile(dvfFile* file, dvfAssembly* node, const char* path) {
-  if (readWithoutDatums(file, node, path) != 1) return 0;
+  if (!readWithoutDatums(file, node, path)) return 0;
   dvfAssemblyIndexFaces(file, node);
   return 1;
 }
@@ -232,7 +232,7 @@ int dvfAssemblyReadShapeFileCollect(dvfFile* file, dvfAssembly* node, const char
                                     std::vector<dglFace*>* faces, std::vector<dglMSCurve*>* edges) {
   if (faces) faces->clear();
   if (edges) edges->clear();
-  if (readShape(file, node, path, edges) != 1) return 0;
+  if (!readShape(file, node, path, edges)) return 0;
   dvfAssemblyIndexFaces(file, node);
   if (!faces) return 1;
   dvfForEachContainer(node->shape, [faces](const dvfContainer* container) {
@@ -245,7 +245,7 @@ int dvfAssemblyLoadShape(dvfFile* file, dvfAssembly* node, uint32_t options) {
   if (!node->shapeFileName || !dvfFileFinishShapes(file)) return 0;
   const dregNode* adapter = file->recipe->adapter;
   const bool fillHoles = drcpFileGetInteger(adapter, "rmSmallFeat", 0) != 0;
-  if (readFor(file, node, options, fillHoles) != 1) return 0;
+  if (!readFor(file, node, options, fillHoles)) return 0;
 
   if (options & DVF_LOAD_VISIBLE) {
     dvfAssemblyRemoveHiddenLayerItems(file, node, !(options & DVF_LOAD_ALL_HIDDEN));

@@ -26,9 +26,9 @@ bool hasTrims(const dglFace* face, dglCurve* dglEdge::*trim) {
 }
 
 // The curves that the file has are in the parameters of the NURB form.
-void makePrimaryTrims(dglFace* face) {
+void makePrimaryTrims(dglFace* face, double tolerance) {
   if (dglFaceSwapSurfaces(face) != 0) return;
-  if (dglFaceBuildSecondaryPSCurves(face) == 0) {
+  if (dglFaceBuildSecondaryPSCurves(face, tolerance) == 0) {
     dglFaceSwapSurfaces(face);
   } else {
     dpgWarning(3, "Failed to generate loops from nurb form.\n");
@@ -53,7 +53,7 @@ void complete(Reader* reader, dglFace* face, bool* sized) {
     dvfAssemblyComputeModelSize(file, reader->node);
   }
   *sized = true;
-  makePrimaryTrims(face);
+  makePrimaryTrims(face, file->limits.tolerance);
 }
 
 // A side of the surface that is one point in space has a trim but no edge.

@@ -102,7 +102,7 @@ dglCurve* readPolyline(Input* input, double scale) {
 
 // Lets the curve run from one point to the other. Its own ends count when they are there, since a
 // closed curve has both in one place. False when the points can't be found on it.
-bool cut(dglCurve* curve, const std::array<double, 3> ends[2]) {
+bool cut(dglCurve* curve, const std::array<double, 3> ends[2], double tolerance) {
   constexpr double kRounding = 2e-6;  // some steps of single precision
   const auto isAt = [&](int own, int given) {
     double point[3];
@@ -117,7 +117,9 @@ bool cut(dglCurve* curve, const std::array<double, 3> ends[2]) {
   if (isAt(0, 0) && isAt(1, 1)) return true;
   double range[2], found[3];
   for (int i = 0; i < 2; i++) {
-    if (dglCurveFindPoint(curve, nullptr, ends[i].data(), &range[i], found) < 0) return false;
+    if (dglCurveFindPoint(curve, nullptr, ends[i].data(), tolerance, &range[i], found) < 0) {
+      return false;
+    }
   }
   const bool isBackward = range[1] < range[0];
   if (isBackward) std::swap(range[0], range[1]);
@@ -189,7 +191,7 @@ Made* checked(const Input& input, Made* made, void (*release)(Made*)) {
 
 }  // namespace
 
-dglCurve* readCurve(Input* input, Token token, double scale) {
+dglCurve* readCurve(Input* input, Token token, double scale, double tolerance) {
   if (token == POLYLINE) {
     dglCurve* curve = readPolyline(input, scale);
     expect(input, END_POLYLINE);
@@ -210,7 +212,7 @@ dglCurve* readCurve(Input* input, Token token, double scale) {
     return nullptr;
   }
   const std::array<double, 3> ends[] = {vectorAt(n, 0, scale), vectorAt(n, 3, scale)};
-  if (dvfAreFinite(n) && cut(curve, ends)) return curve;
+  if (dvfAreFinite(n) && cut(curve, ends, tolerance)) return curve;
   dpgError(11110, 1, "Failed to find curve end points\n");
   dglCurveRelease(curve);
   return nullptr;

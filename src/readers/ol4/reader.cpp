@@ -147,7 +147,7 @@ class Reader {
       case ELLIPSE:
       case NURB_CURVE:
       case POLYLINE:
-        addCurve(readCurve(input_, static_cast<Token>(token), scale_));
+        addCurve(readCurve(input_, static_cast<Token>(token), scale_, file_->limits.tolerance));
         return DONE;
       case POINT:
         addPoint();
@@ -372,7 +372,9 @@ class Reader {
         face_->secondarySurface->type == DGL_SURFACE_NURB) {
       std::swap(face_->surface, face_->secondarySurface);
     }
-    if (dglFaceBuildSecondaryPSCurves(face_) == 0) dglFaceSwapSurfaces(face_);
+    if (dglFaceBuildSecondaryPSCurves(face_, file_->limits.tolerance) == 0) {
+      dglFaceSwapSurfaces(face_);
+    }
   }
 
   // ---- Triangles
@@ -529,37 +531,42 @@ bool readV5(Reader* reader, const dvfFile* file, const char* path, const std::st
   return good;
 }
 
-int read(dvfFile* file, dvfAssembly* node, const char* path, int version, Edges* edges) {
-  if (node->shape) return dpgError(11115, 1, "dol5ShapeRead: Assembly must not have a shape\n");
+bool read(dvfFile* file, dvfAssembly* node, const char* path, int version, Edges* edges) {
+  if (node->shape) {
+    dpgError(11115, 1, "dol5ShapeRead: Assembly must not have a shape\n");
+    return false;
+  }
   std::string content;
   if (!readContent(file, path, &content)) {
-    return dpgError(11116, 1, "Failed to open ol file [%s]\n", path);
+    dpgError(11116, 1, "Failed to open ol file [%s]\n", path);
+    return false;
   }
   const uint8_t order = content.size() > 1 ? static_cast<uint8_t>(content[0]) : 0;
   if (order != kLittleEndian && order != kBigEndian) {
-    return dpgError(11117, 1, "Failed to read DOL5_ file endian flag - file [%s]\n", path);
+    dpgError(11117, 1, "Failed to read DOL5_ file endian flag - file [%s]\n", path);
+    return false;
   }
   const bool isBigEndian = order == kBigEndian;
   Reader reader(file, node, path, version, edges);
   if (version == 4 ? readV4(&reader, content, isBigEndian)
                    : readV5(&reader, file, path, content, isBigEndian)) {
     reader.finish();
-    return 0;
+    return true;
   }
   if (edges) edges->clear();
   dvfAssemblyDeleteShape(node);
-  return -1;
+  return false;
 }
 
 }  // namespace
 }  // namespace ol4
 
-int dol5ShapeReadV4(dvfFile* file, dvfAssembly* node, const char* path,
-                    std::vector<dglMSCurve*>* edges) {
+bool dol5ShapeReadV4(dvfFile* file, dvfAssembly* node, const char* path,
+                     std::vector<dglMSCurve*>* edges) {
   return ol4::read(file, node, path, 4, edges);
 }
 
-int dol5ShapeReadV5(dvfFile* file, dvfAssembly* node, const char* path,
-                    std::vector<dglMSCurve*>* edges) {
+bool dol5ShapeReadV5(dvfFile* file, dvfAssembly* node, const char* path,
+                     std::vector<dglMSCurve*>* edges) {
   return ol4::read(file, node, path, 5, edges);
 }

@@ -16,10 +16,10 @@ struct dglMSCurve;
 struct dvfAssembly;
 struct dvfFile;
 
-// The file becomes the node's shape; exact geometry of version 5 only when the recipe wants it. 0, or -1
-// after a report: then the node has no shape. A node that has one is refused. `edges` gets the curves in
-// the order of the file; they stay the shape's. It may be null.
-int dol5ShapeReadV4(dvfFile* file, dvfAssembly* node, const char* path,
-                    std::vector<dglMSCurve*>* edges);
-int dol5ShapeReadV5(dvfFile* file, dvfAssembly* node, const char* path,
-                    std::vector<dglMSCurve*>* edges);
+// The file becomes the node's shape; exact geometry of version 5 only when the recipe wants it.
+// False after a report: then the node has no shape. A node that has one is refused. `edges` gets the
+// curves in the order of the file; they stay the shape's. It may be null.
+bool dol5ShapeReadV4(dvfFile* file, dvfAssembly* node, const char* path,
+                     std::vector<dglMSCurve*>* edges);
+bool dol5ShapeReadV5(dvfFile* file, dvfAssembly* node, const char* path,
+                     std::vector<dglMSCurve*>* edges);

@@ -50,7 +50,7 @@ std::string triangles(int last) {
 }
 
 struct Ol5 : testing::Test {
-  int read(const std::string& triangles) {
+  bool read(const std::string& triangles) {
     const std::string first = compressed(exactPart()), second = compressed(triangles);
     std::string bytes = "\xFFZ";
     put(&bytes, 3);
@@ -72,7 +72,7 @@ struct Ol5 : testing::Test {
 
 TEST_F(Ol5, AFaceStandsInBothParts) {
   file->outputFlags |= DVF_OUTPUT_ANALYTICAL;
-  ASSERT_EQ(read(triangles(2)), 0) << dpgErrorGetLastText();
+  ASSERT_TRUE(read(triangles(2))) << dpgErrorGetLastText();
   const dglFace* face = node->shape->bodies->lods->containers->faces;
   ASSERT_FALSE(face->next);
   EXPECT_EQ(face->surface->type, DGL_SURFACE_PLANE);
@@ -85,7 +85,7 @@ TEST_F(Ol5, AFaceStandsInBothParts) {
 }
 
 TEST_F(Ol5, DamageLeavesNoShape) {
-  EXPECT_EQ(read(triangles(3)), -1);
+  EXPECT_FALSE(read(triangles(3)));
   EXPECT_TRUE(std::string(dpgErrorGetLastText())
                   .starts_with("Read failure at point 56 in section 0 of file [" + file.folder));
   EXPECT_FALSE(node->shape);

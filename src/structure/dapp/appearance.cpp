@@ -281,18 +281,18 @@ char* dappAppearanceDigest(const dappAppearance* appearance) {
   if (!material) return nullptr;
 
   std::string digest;
-  if (dappColourCompare(material->ambient, kWhite)) {
+  if (dappColourCompare(material->ambient, kWhite) != 0) {
     digest += 'A' + dappColourHex(material->ambient);
   }
-  if (dappColourCompare(material->diffuse, kWhite)) {
+  if (dappColourCompare(material->diffuse, kWhite) != 0) {
     digest += 'D' + dappColourHex(material->diffuse);
   }
   const uint8_t shininess = toByte(material->shininess, 2);
-  if (shininess || dappColourCompare(material->specular, kBlack)) {
+  if (shininess || dappColourCompare(material->specular, kBlack) != 0) {
     digest += 'S' + dappColourHex(material->specular);
     appendHex(&digest, shininess);
   }
-  if (dappColourCompare(material->emissive, kBlack)) {
+  if (dappColourCompare(material->emissive, kBlack) != 0) {
     digest += 'E' + dappColourHex(material->emissive);
   }
   const uint8_t opacity = toByte(material->opacity, 255);

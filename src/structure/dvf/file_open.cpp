@@ -457,7 +457,7 @@ dvfFile* dvfFileInitSimple(drcpFile* recipe, const char* sourceName, const char*
   file->unitFlags = DVF_UNIT_FOLLOWS_MODEL;
   file->outputFlags = kSimpleOutputs;
   file->shapeExtension = ".ol";
-  dvfSetTolerance(0);
+  dvfSetTolerance(&file->limits, 0);
   file->appearances = dappFileCreate();
   file->edgeStyles = dglEdgeLineStyleListCreate();
   if (!dvfWriters.olV7b) {

@@ -7,7 +7,6 @@
 
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/pool.h"
-#include "geometry/dgl/settings.h"
 #include "structure/dvf/assembly/assembly.h"
 #include "structure/dvf/driver_hooks.h"
 #include "structure/dvf/names/naming.h"
@@ -261,7 +260,7 @@ TEST(dvfFile, AForcedUnitStays) {
 TEST(dvfFile, AnEdgeAngleOfAWholeTurnIsNoLimit) {
   dvfTestJob job("edgeAngle=360");
   ASSERT_TRUE(job.open("frame.asm"));
-  EXPECT_DOUBLE_EQ(dglLimits.maxEdgeAngleCos, -1);
+  EXPECT_DOUBLE_EQ(job.file->limits.maxEdgeAngleCos, -1);
 }
 
 TEST(dvfFile, TheToleranceIsAbsoluteOrAShareOfTheModel) {

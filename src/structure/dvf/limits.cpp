@@ -12,36 +12,28 @@ namespace {
 
 constexpr double kDefaultEdgeAngle = 1.309;  // 75 degrees
 
-void setWithSquare(double value, double* limit, double* square) {
-  *limit = value > 0 ? value : kNoLimit;
-  *square = value > 0 ? value * value : kNoLimit;
-}
+double limitOf(double value) { return value > 0 ? value : kNoLimit; }
 
 }  // namespace
 
-void dvfSetTolerance(double value) {
-  setWithSquare(value * 0.001, &dglLimits.tolerance, &dglLimits.toleranceSquared);
-  dpgMonitor(dvfModule, DVF_MONITOR_LIMITS, "Tolerance set to %g\n", dglLimits.tolerance);
+void dvfSetTolerance(dglSettings* limits, double value) {
+  limits->tolerance = limitOf(value * 0.001);
+  dpgMonitor(dvfModule, DVF_MONITOR_LIMITS, "Tolerance set to %g\n", limits->tolerance);
 }
 
-void dvfSetMaxChordHeight(double value) {
-  setWithSquare(value, &dglLimits.maxChordHeight, &dglLimits.maxChordHeightSquared);
-  dpgMonitor(dvfModule, DVF_MONITOR_LIMITS, "MaxChordHeight set to %g\n", dglLimits.maxChordHeight);
+void dvfSetMaxChordHeight(dglSettings* limits, double value) {
+  limits->maxChordHeight = limitOf(value);
+  dpgMonitor(dvfModule, DVF_MONITOR_LIMITS, "MaxChordHeight set to %g\n", limits->maxChordHeight);
 }
 
-void dvfSetMaxEdgeAngle(double radians) {
+void dvfSetMaxEdgeAngle(dglSettings* limits, double radians) {
   // Beyond half a turn, the cosine would stand for a smaller angle.
-  dglLimits.maxEdgeAngle = radians > 0 ? std::min(radians, std::numbers::pi) : kDefaultEdgeAngle;
-  dglLimits.maxEdgeAngleCos = std::cos(dglLimits.maxEdgeAngle);
-  dpgMonitor(dvfModule, DVF_MONITOR_LIMITS, "MaxEdgeAngle set to %g\n", dglLimits.maxEdgeAngle);
+  limits->maxEdgeAngle = radians > 0 ? std::min(radians, std::numbers::pi) : kDefaultEdgeAngle;
+  limits->maxEdgeAngleCos = std::cos(limits->maxEdgeAngle);
+  dpgMonitor(dvfModule, DVF_MONITOR_LIMITS, "MaxEdgeAngle set to %g\n", limits->maxEdgeAngle);
 }
 
-void dvfSetMaxEdgeLength(double value) {
-  dglLimits.maxEdgeLength = value;
+void dvfSetMaxEdgeLength(dglSettings* limits, double value) {
+  limits->maxEdgeLength = value;
   dpgMonitor(dvfModule, DVF_MONITOR_LIMITS, "MaxEdgeLength set to %g\n", value);
-}
-
-float dvfChordHeights(float count) {
-  const double height = dglLimits.maxChordHeight;
-  return height < kNoLimit ? static_cast<float>(height) * count : 0;
 }

@@ -13,6 +13,7 @@
 #include <vector>
 
 #include "foundation/dpg/memory.h"
+#include "geometry/dgl/settings.h"
 #include "structure/dvf/levels/lod_settings.h"
 #include "structure/dvf/names/range_list.h"
 
@@ -165,6 +166,7 @@ struct dvfFileSettings {
   double extraScale;
   double scale;
   uint32_t toleranceFlags;  // DVF_TOLERANCE_...
+  dglSettings limits;       // of the shape at hand
 
   dvfLodSettings lodSettings;  // zero until read
   std::vector<std::string> textureFormats;

@@ -76,7 +76,7 @@ bool reconcile(dvfSource* source, int32_t kind) {
 bool outputNameFits(const dvfSource* source, int32_t kind, const std::string& outputName) {
   if (source->outputName && outputName == source->outputName) return true;
   return source->kind == DVF_SOURCE_SEPARATE && kind == DVF_SOURCE_MODEL && source->outputName &&
-         !strcmp(source->outputName, dpgFileNameSkipPath(outputName.c_str()));
+         strcmp(source->outputName, dpgFileNameSkipPath(outputName.c_str())) == 0;
 }
 
 dvfSource* append(dvfFile* file, int32_t kind, const char* path, const char* workspace,
@@ -125,8 +125,11 @@ dvfSource* dvfFileFindSource(dvfFile* file, int32_t kind, const char* path, cons
         if (source->kind != kind) {
           if (!create) continue;
           if (!reconcile(source, kind)) {
-            dpgWarning(1, "Source [%s] has incompatible types (%d %d)\n",
-                       dpgShown(path ? path : outputName), source->kind, kind);
+            // An occurrence of its own, such as one that a representation changes, may stand beside others.
+            if (kind != DVF_SOURCE_SELF && source->kind != DVF_SOURCE_SELF) {
+              dpgWarning(1, "Source [%s] has incompatible types (%d %d)\n",
+                         dpgShown(path ? path : outputName), source->kind, kind);
+            }
             continue;
           }
         }
@@ -149,7 +152,7 @@ dvfSource* dvfFileAddExternalReference(dvfFile* file, const char* name, const ch
     const auto found = file->sourceIndex->records.find(key(name, nullptr, nullptr, nullptr));
     if (found != file->sourceIndex->records.end()) {
       for (dvfSource* source : found->second) {
-        if (source->kind == DVF_SOURCE_EXTERNAL && !dpgStrcmp(source->outputName, target)) {
+        if (source->kind == DVF_SOURCE_EXTERNAL && dpgStrcmp(source->outputName, target) == 0) {
           return source;
         }
       }

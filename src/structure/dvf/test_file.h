@@ -33,7 +33,7 @@ class dvfTestFile : public dvfTestJob {
     for (int i = 0; i < 3; i++) {
       corners[i] = dvfAssemblyAddVertex(file, node, 0, points[i], nullptr, nullptr, nullptr);
     }
-    if (dvfAssemblyAddMeshTriangle(file, node, corners)) throw std::runtime_error("refused");
+    if (dvfAssemblyAddMeshTriangle(file, node, corners) != 0) throw std::runtime_error("refused");
   }
 
   dvfFile* get() { return file; }

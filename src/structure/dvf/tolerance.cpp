@@ -4,7 +4,6 @@
 
 #include "foundation/dpg/monitor.h"
 #include "foundation/drcp/recipe.h"
-#include "geometry/dgl/settings.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/limits.h"
 #include "structure/dvf/module.h"
@@ -39,18 +38,18 @@ void dvfFileReadTolerance(dvfFile* file) {
   if (limit <= 0 || readFactor(file, "dglTolPerc") > 0) {
     file->toleranceFlags |= DVF_TOLERANCE_RELATIVE;
   }
-  dvfSetTolerance(limit);
+  dvfSetTolerance(&file->limits, limit);
 
   const double chordHeight = readFactor(file, "chordHeight");
   if (chordHeight > 0) file->toleranceFlags |= DVF_TOLERANCE_CHORD_HEIGHT;
-  dvfSetMaxChordHeight(chordHeight > 0 ? chordHeight * limit : limit);
+  dvfSetMaxChordHeight(&file->limits, chordHeight > 0 ? chordHeight * limit : limit);
 
   const double edgeLength = readFactor(file, "edgeLength");
   if (edgeLength > 0) file->toleranceFlags |= DVF_TOLERANCE_EDGE_LENGTH;
-  dvfSetMaxEdgeLength(edgeLength > 0 ? edgeLength * limit : 0);
+  dvfSetMaxEdgeLength(&file->limits, edgeLength > 0 ? edgeLength * limit : 0);
 
-  dvfSetMaxEdgeAngle(readFactor(file, "edgeAngle") * kRadiansPerDegree);
-  dglLimits.coedgePrefer = dvfGetSwitch(file->recipe, "coedgePrefer");
+  dvfSetMaxEdgeAngle(&file->limits, readFactor(file, "edgeAngle") * kRadiansPerDegree);
+  file->limits.coedgePrefer = dvfGetSwitch(file->recipe, "coedgePrefer");
 }
 
 void dvfFileSetSourceSize(dvfFile* file, double size) {
@@ -69,18 +68,24 @@ void dvfFileSetSourceSize(dvfFile* file, double size) {
 
   // A single shape is made of many parts: the limits of the largest hold for all.
   const bool keep = (file->outputFlags & DVF_OUTPUT_SINGLE_SHAPE) &&
-                    dglLimits.tolerance < kNoLimit && dglLimits.tolerance * 1000 > limit;
-  if (!keep) dvfSetTolerance(limit);
-  if (!keep || dglLimits.maxChordHeight >= kNoLimit) {
+                    file->limits.tolerance < kNoLimit && file->limits.tolerance * 1000 > limit;
+  if (!keep) dvfSetTolerance(&file->limits, limit);
+  if (!keep || file->limits.maxChordHeight >= kNoLimit) {
     const double chordHeight = readFactor(file, "chordHeight");
-    dvfSetMaxChordHeight(chordHeight > 0 ? chordHeight * limit : limit);
+    dvfSetMaxChordHeight(&file->limits, chordHeight > 0 ? chordHeight * limit : limit);
   }
   const double edgeLength = readFactor(file, "edgeLength");
-  if (!keep && edgeLength > 0) dvfSetMaxEdgeLength(edgeLength * limit);
+  if (!keep && edgeLength > 0) dvfSetMaxEdgeLength(&file->limits, edgeLength * limit);
 }
 
-double dvfFileGetTolerance(const dvfFile* file) { return dglLimits.tolerance * 1000 / file->scale; }
+double dvfFileGetTolerance(const dvfFile* file) {
+  return file->limits.tolerance * 1000 / file->scale;
+}
 
-double dvfFileGetChordHeight(const dvfFile* file) { return dglLimits.maxChordHeight / file->scale; }
+double dvfFileGetChordHeight(const dvfFile* file) {
+  return file->limits.maxChordHeight / file->scale;
+}
 
-double dvfFileGetEdgeLength(const dvfFile* file) { return dglLimits.maxEdgeLength / file->scale; }
+double dvfFileGetEdgeLength(const dvfFile* file) {
+  return file->limits.maxEdgeLength / file->scale;
+}

@@ -1,4 +1,4 @@
-// How finely a job tessellates. The limits themselves are process-wide (limits.h).
+// How finely a job tessellates: the limits in the settings of its structure file.
 //
 // The recipe gives absolute limits in millimetres ("dglTolMin", "dglTolMax") or a share of the
 // model's size ("dglTolPerc"), which is known only when the model is open.

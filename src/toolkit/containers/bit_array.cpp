@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdarg>
+#include <optional>
 
 #include "toolkit/report/errors.h"
 
@@ -19,6 +20,16 @@ bool change(uint32_t* words, const uint32_t* other, int32_t count, Combine combi
 template <class Holds>
 bool all(const uint32_t* a, const uint32_t* b, int32_t count, Holds holds) {
   return a && b && std::equal(a, a + count, b, holds);
+}
+
+// Whether the bit was set; none when there is no such bit.
+std::optional<bool> put(uint32_t* words, int32_t count, int32_t bit, bool isSet) {
+  int32_t word;
+  uint32_t mask;
+  if (!bit_array_locate(words, count, bit, &word, &mask)) return {};
+  const bool wasSet = words[word] & mask;
+  words[word] = isSet ? words[word] | mask : words[word] & ~mask;
+  return wasSet;
 }
 
 // Until `visit` answers false, which is the answer then.
@@ -55,21 +66,10 @@ bool bit_array_test(const uint32_t* words, int32_t count, int32_t bit) {
 }
 
 bool bit_array_test_and_set(uint32_t* words, int32_t count, int32_t bit) {
-  int32_t word;
-  uint32_t mask;
-  if (!bit_array_locate(words, count, bit, &word, &mask)) return false;
-  const bool wasSet = words[word] & mask;
-  words[word] |= mask;
-  return wasSet;
+  return put(words, count, bit, true).value_or(false);
 }
-
 bool bit_array_test_and_clear(uint32_t* words, int32_t count, int32_t bit) {
-  int32_t word;
-  uint32_t mask;
-  if (!bit_array_locate(words, count, bit, &word, &mask)) return false;
-  const bool wasSet = words[word] & mask;
-  words[word] &= ~mask;
-  return wasSet;
+  return put(words, count, bit, false).value_or(false);
 }
 
 bool bit_array_any_of(const uint32_t* words, int32_t count, int32_t first, ...) {
@@ -84,13 +84,8 @@ bool bit_array_any_of(const uint32_t* words, int32_t count, int32_t first, ...) 
 bool bit_array_set_list(uint32_t* words, int32_t count, int32_t first, ...) {
   va_list others;
   va_start(others, first);
-  const bool isDone = forEachBit(first, others, [&](int32_t bit) {
-    int32_t word;
-    uint32_t mask;
-    if (!bit_array_locate(words, count, bit, &word, &mask)) return false;
-    words[word] |= mask;
-    return true;
-  });
+  const bool isDone = forEachBit(
+      first, others, [&](int32_t bit) { return put(words, count, bit, true).has_value(); });
   va_end(others);
   return isDone;
 }
@@ -98,13 +93,8 @@ bool bit_array_set_list(uint32_t* words, int32_t count, int32_t first, ...) {
 bool bit_array_clear_list(uint32_t* words, int32_t count, int32_t first, ...) {
   va_list others;
   va_start(others, first);
-  const bool isDone = forEachBit(first, others, [&](int32_t bit) {
-    int32_t word;
-    uint32_t mask;
-    if (!bit_array_locate(words, count, bit, &word, &mask)) return false;
-    words[word] &= ~mask;
-    return true;
-  });
+  const bool isDone = forEachBit(
+      first, others, [&](int32_t bit) { return put(words, count, bit, false).has_value(); });
   va_end(others);
   return isDone;
 }
@@ -157,4 +147,11 @@ bool bit_flag_test(uint32_t word, int32_t n) { return word & flagOf(n); }
 int32_t bit_flags_keep_low(uint32_t* word, int32_t n) {
   if (n < kWordBits) *word &= n > 0 ? (1u << n) - 1 : 0;
   return 0;
+}
+
+uint32_t flags_set(uint32_t* word, uint32_t bits, int32_t on) {
+  if (!word) return 0;
+  const uint32_t before = *word;
+  *word = on ? before | bits : before & ~bits;
+  return before;
 }

@@ -4,6 +4,7 @@
 // with a negative number. Two arrays have the same number of words; of a null one everything is false.
 #pragma once
 
+#include <bit>
 #include <cstdint>
 
 int32_t bit_array_words(int32_t bits);  // that hold so many
@@ -38,3 +39,8 @@ int32_t bit_flag_clear(uint32_t* word, int32_t n);
 int32_t bit_flag_toggle(uint32_t* word, int32_t n);
 bool bit_flag_test(uint32_t word, int32_t n);
 int32_t bit_flags_keep_low(uint32_t* word, int32_t n);
+
+inline int32_t flags_any(uint32_t a, uint32_t b) { return static_cast<int32_t>(a & b) > 0; }
+inline int32_t flags_all(uint32_t bits, uint32_t word) { return (bits & ~word) == 0; }
+uint32_t flags_set(uint32_t* word, uint32_t bits, int32_t on);  // what it was; 0 for null
+inline int32_t lowest_bit_index(uint32_t value) { return value ? std::countr_zero(value) + 1 : 0; }

@@ -102,6 +102,7 @@ TEST(IdMap, IsTooLargeForAnArray) {
 std::vector<int> released;
 
 TEST(AttachedData, GoesWithCopies) {
+  released.clear();
   int32_t plain = -1, copied = -1, fixedUp = -1;
   const auto release = [](void* data) { released.push_back(*static_cast<int*>(data)); };
   EXPECT_EQ(cbdata_register_type(release, nullptr, nullptr, nullptr), 0);

@@ -224,3 +224,17 @@ TEST(SortedArray, IsASet) {
 }
 
 }  // namespace
+
+TEST(Flags, AreComparedAsSigned) {
+  EXPECT_EQ(flags_any(3, 1), 1);
+  EXPECT_EQ(flags_any(0x80000001, 0x80000001), 0);
+  EXPECT_EQ(flags_all(0, 8), 1);
+  EXPECT_EQ(flags_all(3, 1), 0);
+  uint32_t word = 6;
+  EXPECT_EQ(flags_set(&word, 3, 0), 6u);
+  EXPECT_EQ(flags_set(&word, 1, 1), 4u);
+  EXPECT_EQ(word, 5u);
+  EXPECT_EQ(lowest_bit_index(0), 0);
+  EXPECT_EQ(lowest_bit_index(8), 4);
+  EXPECT_EQ(lowest_bit_index(0x80000000), 32);
+}

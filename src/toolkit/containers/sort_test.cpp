@@ -68,6 +68,20 @@ TEST(Sort, PutsEqualElementsWhereTheStepsLead) {
   EXPECT_THAT(order, testing::ElementsAre(2, 4, 1, 3, 0));
 }
 
+// Two sorted lists back to back. A sort that puts one element in its place after the other needs 50 million.
+TEST(Sort, NeedsFewComparisonsForValuesThatRiseAndFall) {
+  std::vector<int> values(20000);
+  for (int i = 0; i < 20000; i++) values[i] = std::min(i, 20000 - i);
+  int comparisons = 0;
+  const auto compare = [](const void* a, const void* b, void* counter) {
+    ++*static_cast<int*>(counter);
+    return compare_int_ptr(a, b);
+  };
+  sort_array_ctx(values.size(), compare, values.data(), sizeof(int), &comparisons);
+  EXPECT_TRUE(std::is_sorted(values.begin(), values.end()));
+  EXPECT_LT(comparisons, 3000000);
+}
+
 TEST(Sort, ReachesElementsThroughAFunction) {
   static int values[] = {3, 1, 2};
   static void* slots[] = {&values[0], &values[1], &values[2]};

@@ -213,7 +213,8 @@ TEST(SortedArrays, FindInsertAndSubtract) {
   EXPECT_EQ(index, 1);
   EXPECT_EQ(xar_sorted_find_w_start(&array, compareInts, &key, nullptr, 4, &index), 0);
 
-  static int destroyed = 0;
+  static int destroyed;
+  destroyed = 0;
   int* gone = arrayOf<int>({2, 4, 5});
   EXPECT_EQ(subtract_arrays(&array, gone, compareInts, nullptr,
                             [](void* element) { destroyed += *static_cast<int*>(element); }),

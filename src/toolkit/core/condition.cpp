@@ -3,16 +3,20 @@
 bool btkCondVariable::TimedWait(btkThrMutex& lock, const btkWaitLimit& limit) {
   win::ConditionVariable* condition = NativeHandle();
   win::CriticalSection* section = lock.NativeHandle();
-  return condition && section &&
-         win::SleepConditionVariableCS(condition, section, limit.milliseconds);
+  return condition && section && lock.Leave([&] {
+    return win::SleepConditionVariableCS(condition, section, limit.milliseconds);
+  });
 }
 
 void btkCondVariable::Notify() {
-  if (win::ConditionVariable* condition = NativeHandle()) win::WakeConditionVariable(condition);
+  win::ConditionVariable* const condition = NativeHandle();
+  if (condition) btkSbSignal("notify", [=] { return win::WakeConditionVariable(condition), true; });
 }
 
 void btkCondVariable::NotifyAll() {
-  if (win::ConditionVariable* condition = NativeHandle()) win::WakeAllConditionVariable(condition);
+  win::ConditionVariable* const condition = NativeHandle();
+  if (condition)
+    btkSbSignal("notify", [=] { return win::WakeAllConditionVariable(condition), true; });
 }
 
 btkCondVariable* btk_cond_new(int32_t* status) { return btkMake<btkCondVariable>(status); }

@@ -8,6 +8,7 @@
 
 #include "platform/win/sync.h"
 #include "toolkit/core/lock_handle.h"
+#include "toolkit/sandbox/locks.h"
 
 class btkCritSec : public btkHeapObject {
  public:
@@ -24,12 +25,16 @@ class btkCritSec : public btkHeapObject {
 
   bool IsInitialized() const { return section_; }
   void Enter() {
-    if (section_) win::EnterCriticalSection(section_);
+    const auto enter = [this] { return win::EnterCriticalSection(section_), true; };
+    if (section_) btkSbTakeLock(enter, [this] { return win::TryEnterCriticalSection(section_); });
   }
   void Leave() {
     if (section_) win::LeaveCriticalSection(section_);
   }
-  bool TryEnter() { return section_ && win::TryEnterCriticalSection(section_); }
+  bool TryEnter() {
+    const auto enter = [this] { return win::TryEnterCriticalSection(section_); };
+    return section_ && btkSbTakeLock(enter, enter);
+  }
 
  private:
   win::CriticalSection* section_;

@@ -37,7 +37,8 @@ TEST(Folders, StayTheSameText) {
   EXPECT_EQ(wide.size(), std::string(start).size());
 }
 
-TEST(Folders, NameOfTheProgram) {
+// The name stays for the life of the process.
+TEST(Folders, DISABLED_program) {
   char16_t buffer[8] = u"before";
   EXPECT_EQ(btk_program_name_copy_w(buffer, 8), 0);
   EXPECT_EQ(btk_program_name_set(""), BTK_E_INVALID_ARG);
@@ -50,5 +51,6 @@ TEST(Folders, NameOfTheProgram) {
   EXPECT_EQ(btk_program_name_copy(nullptr, 0), 6);
   EXPECT_EQ(btk_program_name_copy(nullptr, 5), -1);
 }
+TEST(Folders, NameOfTheProgram) { EXPECT_EQ(runChild("Folders.DISABLED_program").output, ""); }
 
 }  // namespace

@@ -39,32 +39,32 @@ bool btkReRWLock::mayWrite() const {
   return writes_ > 0 ? writer_ == win::GetCurrentThreadId() : reads_ == 0;
 }
 
-void btkReRWLock::ReadLock() {
+bool btkReRWLock::read(bool waits) {
   const Entered entered(&section_);
-  while (!mayRead()) win::SleepConditionVariableCS(&changed_, &section_, win::FOREVER);
-  reads_++;
-}
-
-bool btkReRWLock::TryReadLock() {
-  const Entered entered(&section_);
-  if (!mayRead()) return false;
+  while (!mayRead()) {
+    if (!waits) return false;
+    win::SleepConditionVariableCS(&changed_, &section_, win::FOREVER);
+  }
   reads_++;
   return true;
 }
 
-void btkReRWLock::WriteLock() {
+bool btkReRWLock::write(bool waits) {
   const Entered entered(&section_);
-  while (!mayWrite()) win::SleepConditionVariableCS(&changed_, &section_, win::FOREVER);
-  writer_ = win::GetCurrentThreadId();
-  writes_++;
-}
-
-bool btkReRWLock::TryWriteLock() {
-  const Entered entered(&section_);
-  if (!mayWrite()) return false;
+  while (!mayWrite()) {
+    if (!waits) return false;
+    win::SleepConditionVariableCS(&changed_, &section_, win::FOREVER);
+  }
   writer_ = win::GetCurrentThreadId();
   writes_++;
   return true;
+}
+
+bool btkReRWLock::readInOrder(bool waits) {
+  return btkSbTakeLock([=, this] { return read(waits); }, [this] { return read(false); });
+}
+bool btkReRWLock::writeInOrder(bool waits) {
+  return btkSbTakeLock([=, this] { return write(waits); }, [this] { return write(false); });
 }
 
 void btkReRWLock::Unlock() {
@@ -95,28 +95,34 @@ btkReRWLock* btkSRWLock::own() const {
 
 void btkSRWLock::ReadLock() {
   if (win::SRWLock* lock = NativeHandle()) {
-    win::AcquireSRWLockShared(lock);
+    btkSbTakeLock([=] { return win::AcquireSRWLockShared(lock), true; },
+                  [=] { return win::TryAcquireSRWLockShared(lock); });
   } else if (own()) {
     own()->ReadLock();
   }
 }
 
 bool btkSRWLock::TryReadLock() {
-  if (win::SRWLock* lock = NativeHandle()) return win::TryAcquireSRWLockShared(lock);
-  return own() && own()->TryReadLock();
+  win::SRWLock* const lock = NativeHandle();
+  if (!lock) return own() && own()->TryReadLock();
+  const auto take = [=] { return win::TryAcquireSRWLockShared(lock); };
+  return btkSbTakeLock(take, take);
 }
 
 void btkSRWLock::WriteLock() {
   if (win::SRWLock* lock = NativeHandle()) {
-    win::AcquireSRWLockExclusive(lock);
+    btkSbTakeLock([=] { return win::AcquireSRWLockExclusive(lock), true; },
+                  [=] { return win::TryAcquireSRWLockExclusive(lock); });
   } else if (own()) {
     own()->WriteLock();
   }
 }
 
 bool btkSRWLock::TryWriteLock() {
-  if (win::SRWLock* lock = NativeHandle()) return win::TryAcquireSRWLockExclusive(lock);
-  return own() && own()->TryWriteLock();
+  win::SRWLock* const lock = NativeHandle();
+  if (!lock) return own() && own()->TryWriteLock();
+  const auto take = [=] { return win::TryAcquireSRWLockExclusive(lock); };
+  return btkSbTakeLock(take, take);
 }
 
 void btkSRWLock::Unlock() {

@@ -16,13 +16,17 @@ class btkReRWLock : public btkHeapObject {
   btkReRWLock(const btkReRWLock&) = delete;
   btkReRWLock& operator=(const btkReRWLock&) = delete;
 
-  void ReadLock();
-  bool TryReadLock();
-  void WriteLock();
-  bool TryWriteLock();
+  void ReadLock() { readInOrder(true); }
+  bool TryReadLock() { return readInOrder(false); }
+  void WriteLock() { writeInOrder(true); }
+  bool TryWriteLock() { return writeInOrder(false); }
   void Unlock();
 
  private:
+  bool readInOrder(bool waits);
+  bool writeInOrder(bool waits);
+  bool read(bool waits);
+  bool write(bool waits);
   bool mayRead() const;
   bool mayWrite() const;
 

@@ -49,7 +49,8 @@ TEST(TextMode, CopiesTheBeginning) {
 }
 
 // A module follows the layer once.
-TEST(I18nLayer, ItsConversionsServeUntilItLeaves) {
+// The toolkit follows the first such layer of a process.
+TEST(I18nLayer, DISABLED_serves) {
   btkI18nLayer layer = {};
   layer.hasConversions = 1;
   layer.wcsToMbs = [](char*, size_t, size_t*, const char16_t*, int64_t) { return BTK_E_TIMEDOUT; };
@@ -62,6 +63,9 @@ TEST(I18nLayer, ItsConversionsServeUntilItLeaves) {
   EXPECT_EQ(btk_wcs_to_mbs(text, 4, nullptr, u"a", -1), BTK_E_OK);  // not the layer's
   btk_unregister_module_notifier(notifier);
   EXPECT_EQ(btk_i18n_wcs_to_mbs(text, 4, nullptr, u"a", -1), BTK_E_OK);
+}
+TEST(I18nLayer, ItsConversionsServeUntilItLeaves) {
+  EXPECT_EQ(runChild("I18nLayer.DISABLED_serves").output, "");
 }
 
 }  // namespace

@@ -16,6 +16,7 @@ void add(void* text) { order += static_cast<const char*>(text); }
 
 // A thread that takes one job after the other.
 TEST(ThreadContext, StaysBetweenJobs) {
+  order = "";
   std::thread([] {
     EXPECT_EQ(btk_thread_context(), nullptr);
     EXPECT_EQ(btk_thread_context_module(), nullptr);

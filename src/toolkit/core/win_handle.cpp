@@ -1,7 +1,10 @@
 #include "toolkit/core/win_handle.h"
 
 #include "platform/win/handle.h"
+#include "platform/win/thread.h"
 #include "platform/win/wait.h"
+#include "toolkit/sandbox/controller.h"
+#include "toolkit/sandbox/locks.h"
 
 namespace {
 
@@ -13,6 +16,21 @@ win::Handle kept(win::Handle handle, bool adopt) {
 
 int32_t statusOf(bool hasWorked) { return hasWorked ? BTK_E_OK : BTK_E_ERROR; }
 
+uint32_t waitFor(win::Handle handle, uint32_t milliseconds) {
+  uint32_t result = win::WAIT_FAILED;
+  btkSbCall(
+      "wait", [&] { result = win::WaitForSingleObject(handle, milliseconds); },
+      [&](btkSbRecord& record) {
+        record.number(result);
+        record.errors();
+        if (!record.isReading() || result != win::WAIT_DONE) return;
+        // A replay has threads, which may still use what the caller is about to delete.
+        uint32_t code;
+        if (win::GetExitCodeThread(handle, &code)) win::WaitForSingleObject(handle, win::FOREVER);
+      });
+  return result;
+}
+
 }  // namespace
 
 void btkWinHandle::Close() {
@@ -22,7 +40,7 @@ void btkWinHandle::Close() {
 
 bool btkWinHandle::isMet(const btkWaitLimit& limit) const {
   if (!IsInitialized()) return false;
-  const uint32_t result = win::WaitForSingleObject(handle_, limit.milliseconds);
+  const uint32_t result = waitFor(handle_, limit.milliseconds);
   // The owner ended in the middle of its work. The mutex is the caller's now, who won't release what he is told
   // that he hasn't got.
   if (result == win::WAIT_ABANDONED) win::ReleaseMutex(handle_);
@@ -33,7 +51,9 @@ btkWinMutex::btkWinMutex(bool create)
     : btkWinHandle(create ? win::CreateMutex(false) : win::NO_HANDLE) {}
 btkWinMutex::btkWinMutex(win::Handle mutex, bool adopt)
     : btkWinHandle(mutex == win::NO_HANDLE ? win::CreateMutex(false) : kept(mutex, adopt)) {}
-int32_t btkWinMutex::Release() const { return statusOf(win::ReleaseMutex(Handle())); }
+int32_t btkWinMutex::Release() const {
+  return statusOf(btkSbSignal("release", [this] { return win::ReleaseMutex(Handle()); }));
+}
 
 btkWinSemaphore::btkWinSemaphore(uint32_t count)
     : btkWinHandle(count <= kMostCount
@@ -42,12 +62,14 @@ btkWinSemaphore::btkWinSemaphore(uint32_t count)
 btkWinSemaphore::btkWinSemaphore(win::Handle semaphore, bool adopt)
     : btkWinHandle(semaphore == win::NO_HANDLE ? win::CreateSemaphore(0, kMostCount)
                                                : kept(semaphore, adopt)) {}
-int32_t btkWinSemaphore::Release() const { return statusOf(win::ReleaseSemaphore(Handle(), 1)); }
+int32_t btkWinSemaphore::Release() const {
+  return statusOf(btkSbSignal("release", [this] { return win::ReleaseSemaphore(Handle(), 1); }));
+}
 
 btkWinEvent::btkWinEvent(bool isManual, bool isSet)
     : btkWinHandle(win::CreateEvent(isManual, isSet)) {}
-bool btkWinEvent::Set() const { return win::SetEvent(Handle()); }
-bool btkWinEvent::Reset() const { return win::ResetEvent(Handle()); }
+bool btkWinEvent::Set() const { return btk_event_set(Handle()); }
+bool btkWinEvent::Reset() const { return btk_event_reset(Handle()); }
 
 // ---- By pointer
 
@@ -112,16 +134,19 @@ int32_t btk_event_create(win::Handle* event, uint32_t flags) {
   *event = made;
   return BTK_E_OK;
 }
-bool btk_event_set(win::Handle event) { return win::SetEvent(event); }
-bool btk_event_reset(win::Handle event) { return win::ResetEvent(event); }
-
-int32_t btk_event_wait(win::Handle event) {
-  return win::WaitForSingleObject(event, win::FOREVER) == win::WAIT_DONE ? BTK_E_OK
-                                                                         : BTK_E_SYSTEM_ERROR;
+bool btk_event_set(win::Handle event) {
+  return btkSbSignal("set", [=] { return win::SetEvent(event); });
+}
+bool btk_event_reset(win::Handle event) {
+  return btkSbSignal("reset", [=] { return win::ResetEvent(event); });
 }
 
-int32_t btk_event_timedwait(win::Handle event, int32_t milliseconds) {
-  switch (win::WaitForSingleObject(event, btkWaitLimit(milliseconds).milliseconds)) {
+int32_t btk_event_wait(win::Handle event) {
+  return waitFor(event, win::FOREVER) == win::WAIT_DONE ? BTK_E_OK : BTK_E_SYSTEM_ERROR;
+}
+
+int32_t btk_event_timedwait(win::Handle event, const btkWaitLimit& limit) {
+  switch (waitFor(event, limit.milliseconds)) {
     case win::WAIT_DONE:
       return BTK_E_OK;
     case win::WAIT_FAILED:

@@ -102,4 +102,4 @@ int32_t btk_event_create(win::Handle* event, uint32_t flags);  // 0 or BTK_E_SYS
 bool btk_event_set(win::Handle event);
 bool btk_event_reset(win::Handle event);
 int32_t btk_event_wait(win::Handle event);
-int32_t btk_event_timedwait(win::Handle event, int32_t milliseconds);  // also BTK_E_TIMEDOUT
+int32_t btk_event_timedwait(win::Handle event, const btkWaitLimit& limit);  // also BTK_E_TIMEDOUT

@@ -118,6 +118,7 @@ TEST(ByPointer, NullIsABadArgument) {
 
 TEST(btkCritSec, SectionGoesWithItsOwner) {
   static int released;
+  released = 0;
   const btkRelease release = [](void*) { released++; };
   win::CriticalSection section;
   win::InitializeCriticalSection(&section);

@@ -7,6 +7,8 @@
 #include <iterator>
 #include <utility>
 
+#include "toolkit/text/ascii.h"
+
 namespace {
 
 constexpr int kBlock = 8;  // bytes
@@ -124,7 +126,6 @@ void scramble_block(const uint8_t input[kBlock], const uint8_t key[kBlock],
 }
 
 std::string scramble_string(std::string_view text, const uint8_t key[kBlock]) {
-  constexpr char kDigits[] = "0123456789abcdef";
   std::string digits;
   for (; !text.empty(); text.remove_prefix(std::min<size_t>(text.size(), kBlock))) {
     uint8_t block[kBlock];
@@ -132,8 +133,8 @@ std::string scramble_string(std::string_view text, const uint8_t key[kBlock]) {
     std::copy_n(text.begin(), std::min<size_t>(text.size(), kBlock), block);
     scramble_block(block, key, block);
     for (const uint8_t byte : block) {
-      digits += kDigits[byte >> 4];
-      digits += kDigits[byte & 15];
+      digits += btk_hex_digit(byte >> 4);
+      digits += btk_hex_digit(byte);
     }
   }
   return digits;

@@ -1,7 +1,7 @@
 // Texts that only the holder of a private key can read. RSA with OAEP padding, block by block.
 //
 // The keys come from the program's settings: none is built in. Without OpenSSL's crypto library (library.h) everything
-// here fails. Encrypted bytes travel as Base64 (utilities/base64.h).
+// here fails. Encrypted bytes travel as Base64 (codecs/base64.h).
 #pragma once
 
 #include <cstdint>

@@ -6,11 +6,11 @@
 #include <string>
 
 #include "platform/plat/test_folder.h"
+#include "toolkit/codecs/base64.h"
 #include "toolkit/core/system_calls.h"
 #include "toolkit/crypto/library.h"
 #include "toolkit/memory/memmgr.h"
 #include "toolkit/test_child.h"
-#include "toolkit/utilities/base64.h"
 
 namespace {
 

@@ -2,6 +2,7 @@
 
 #include <cstring>
 #include <ctime>
+#include <optional>
 
 namespace {
 
@@ -108,4 +109,21 @@ bool btk_unscramble_join(char* destination, const btkScrambled* blobs, int32_t c
   }
   *destination = 0;
   return true;
+}
+
+// ---- Answers
+
+namespace {
+constinit std::optional<btkObscuredAnswers> answers;
+}
+
+void set_obscured_answers(const btkObscuredAnswers& texts) { answers = texts; }
+
+void obscured_answer(const btkScrambled* given, btkScrambled* answer) {
+  if (!answers) {
+    btk_scramble_clock(answer, "");
+    return;
+  }
+  const bool isSame = btk_scramble_same_text(given, &answers->reference);
+  btk_scramble_renew(answer, isSame ? &answers->whenSame : &answers->whenOther);
 }

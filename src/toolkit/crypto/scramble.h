@@ -34,3 +34,11 @@ const char* btk_unscramble_ring(
     const btkScrambled* blob);  // until this thread's third call from now
 // All of them, one behind the other, into a destination with room. False without any.
 bool btk_unscramble_join(char* destination, const btkScrambled* blobs, int32_t count);
+
+// ---- An answer for whoever can read it. It looks different every time
+
+struct btkObscuredAnswers {
+  btkScrambled reference, whenSame, whenOther;
+};
+void set_obscured_answers(const btkObscuredAnswers& answers);  // at start-up; without them it is ""
+void obscured_answer(const btkScrambled* given, btkScrambled* answer);

@@ -4,6 +4,8 @@
 
 #include <string>
 
+#include "toolkit/test_child.h"
+
 namespace {
 
 TEST(Scramble, GivesTheTextBackForEverySalt) {
@@ -52,5 +54,25 @@ TEST(Scramble, ResultsStayForThreeCalls) {
   EXPECT_STREQ(all, "abbccc");
   EXPECT_FALSE(btk_unscramble_join(all, blobs, 0));
 }
+
+// Answers stay for the life of the process.
+TEST(Scramble, DISABLED_answers) {
+  btkScrambled given, answer;
+  const auto ask = [&](const char* text) {
+    btk_scramble(&given, text, 5);
+    obscured_answer(&given, &answer);
+    return std::string(btk_unscramble_ring(&answer));
+  };
+  EXPECT_EQ(ask("bolt"), "");
+  btkObscuredAnswers answers;
+  btk_scramble(&answers.reference, "bolt", 1);
+  btk_scramble(&answers.whenSame, "yes", 2);
+  btk_scramble(&answers.whenOther, "no", 3);
+  set_obscured_answers(answers);
+  EXPECT_EQ(ask("bolt"), "yes");
+  EXPECT_EQ(ask("nut"), "no");
+}
+
+TEST(Scramble, AnswersAreToo) { EXPECT_EQ(runChild("Scramble.DISABLED_answers").output, ""); }
 
 }  // namespace

@@ -6,6 +6,8 @@
 #include <bit>
 #include <cstring>
 
+#include "toolkit/text/ascii.h"
+
 namespace {
 
 using Bytes = std::array<uint8_t, 256>;
@@ -190,15 +192,36 @@ void cipherBits(twofish_cipher& cipher, const twofish_key& key, const uint8_t* i
   }
 }
 
+// Whole blocks, but for TWOFISH_CFB1. The number of bits that are done.
+int32_t cipherText(twofish_cipher& cipher, const twofish_key& key, const uint8_t* input,
+                   int32_t bits, uint8_t* output, bool isEncrypting) {
+  if (cipher.mode == TWOFISH_CFB1) {
+    cipherBits(cipher, key, input, bits, output, isEncrypting);
+    return bits;
+  }
+  const bool isChained = cipher.mode == TWOFISH_CBC;
+  int32_t done = 0;
+  for (; bits - done >= kBlockBits; done += kBlockBits, output += kBlockBytes) {
+    uint8_t block[kBlockBytes];
+    memcpy(block, input + done / 8, kBlockBytes);
+    if (isEncrypting) {
+      if (isChained) addBytes(block, cipher.chain);
+      encrypt(key, block, output);
+    } else {
+      decrypt(key, block, output);
+      if (isChained) addBytes(output, cipher.chain);
+    }
+    if (isChained) memcpy(cipher.chain, isEncrypting ? output : block, kBlockBytes);
+  }
+  return done;
+}
+
 // ---- Keys as text
 
 bool parseHex(const char* text, int32_t count, uint8_t* bytes) {
   for (int32_t i = 0; i < count; i++) {
-    static constexpr char kDigits[] = "0123456789abcdefABCDEF";
-    const char* digit = text[i] ? strchr(kDigits, text[i]) : nullptr;
-    if (!digit) return false;
-    auto value = static_cast<int>(digit - kDigits);
-    if (value > 15) value -= 6;
+    if (!btk_is_hex_digit(text[i])) return false;
+    const int value = btk_hex_value(text[i]);
     bytes[i / 2] = static_cast<uint8_t>(i % 2 == 0 ? value << 4 : bytes[i / 2] | value);
   }
   return true;
@@ -250,36 +273,9 @@ twofishResult twofish_cipher_init(twofish_cipher* cipher, twofishMode mode, cons
 
 int32_t twofish_block_encrypt(twofish_cipher* cipher, const twofish_key* key, const uint8_t* input,
                               int32_t bits, uint8_t* output) {
-  if (cipher->mode == TWOFISH_CFB1) {
-    cipherBits(*cipher, *key, input, bits, output, true);
-    return bits;
-  }
-  int32_t done = 0;
-  for (; bits - done >= kBlockBits; done += kBlockBits) {
-    uint8_t block[kBlockBytes];
-    memcpy(block, input + done / 8, kBlockBytes);
-    if (cipher->mode == TWOFISH_CBC) addBytes(block, cipher->chain);
-    encrypt(*key, block, output + done / 8);
-    if (cipher->mode == TWOFISH_CBC) memcpy(cipher->chain, output + done / 8, kBlockBytes);
-  }
-  return done;
+  return cipherText(*cipher, *key, input, bits, output, true);
 }
-
 int32_t twofish_block_decrypt(twofish_cipher* cipher, const twofish_key* key, const uint8_t* input,
                               int32_t bits, uint8_t* output) {
-  if (cipher->mode == TWOFISH_CFB1) {
-    cipherBits(*cipher, *key, input, bits, output, false);
-    return bits;
-  }
-  int32_t done = 0;
-  for (; bits - done >= kBlockBits; done += kBlockBits) {
-    uint8_t block[kBlockBytes];
-    memcpy(block, input + done / 8, kBlockBytes);
-    decrypt(*key, block, output + done / 8);
-    if (cipher->mode == TWOFISH_CBC) {
-      addBytes(output + done / 8, cipher->chain);
-      memcpy(cipher->chain, block, kBlockBytes);
-    }
-  }
-  return done;
+  return cipherText(*cipher, *key, input, bits, output, false);
 }

@@ -1,7 +1,6 @@
 #include "toolkit/documents/compare_files.h"
 
 #include <algorithm>
-#include <cstdarg>
 #include <string_view>
 #include <utility>
 
@@ -14,10 +13,6 @@
 namespace {
 
 constexpr int32_t kLineRoom = 300;  // a longer line counts as several
-
-std::string formatted(const char* format, va_list arguments) {
-  return btkFormatted(format, arguments).value_or("");
-}
 
 }  // namespace
 
@@ -80,17 +75,12 @@ void CompareLog::write(const std::string& text) {
 }
 
 void CompareLog::print(const char* format, ...) {
-  va_list arguments;
-  va_start(arguments, format);
-  write(formatted(format, arguments));
-  va_end(arguments);
+  BTK_FORMATTED(text);
+  write(text.value_or(""));
 }
 
 void CompareLog::both(const char* format, ...) {
-  va_list arguments;
-  va_start(arguments, format);
-  const std::string text = formatted(format, arguments);
-  va_end(arguments);
-  write(text);
-  stdout_printf("%s", text.c_str());
+  BTK_FORMATTED(text);
+  write(text.value_or(""));
+  stdout_printf("%s", text.value_or("").c_str());
 }

@@ -1,5 +1,5 @@
 // Damaged documents and lists: foundation/fuzz/fuzz.h.
-#include "foundation/fuzz/fuzz.h"
+#include "toolkit/fuzz.h"
 
 #include <cstring>
 
@@ -8,11 +8,7 @@
 
 namespace {
 
-void check(bool holds, const char* what) {
-  if (holds) return;
-  fprintf(stderr, "Wrong: %s\n", what);
-  abort();
-}
+using fuzz::check;
 
 std::string written(const html_node* node) {
   char* text = html_write(node);

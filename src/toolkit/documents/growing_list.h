@@ -1,4 +1,4 @@
-// Inside the library: lists and texts of records that live in a zone or, without one, each in a block of its own.
+// Inside the library: lists, trees and texts of records that live in a zone or, without one, each in a block of its own.
 //
 // What a zone gives isn't released. A piece that is larger than the zone's pages wants BTK_ZONE_LARGE_PAGES.
 #pragma once
@@ -9,6 +9,8 @@
 #include <new>
 #include <string_view>
 #include <type_traits>
+#include <utility>
+#include <vector>
 
 #include "toolkit/memory/memmgr.h"
 
@@ -50,4 +52,40 @@ template <class T>
 void listRemove(T* items, int32_t* count, int32_t index, int32_t removed) {
   std::copy(items + index + removed, items + *count, items + index);
   *count -= removed;
+}
+
+// ---- Trees. Those from files can be deeper than the stack
+
+// `copy` makes a node without its children, `append` gives one to its parent.
+template <class Node, class Copy, class Append>
+Node* treeCopy(const Node* source, Copy copy, Append append) {
+  if (!source) return nullptr;
+  Node* const root = copy(source);
+  std::vector<std::pair<const Node*, Node*>> open = {{source, root}};
+  while (!open.empty()) {
+    const auto [parent, newParent] = open.back();
+    open.pop_back();
+    for (int32_t i = 0; i < parent->childCount; i++) {
+      const Node* const child = parent->children[i];
+      Node* const newChild = copy(child);
+      append(newParent, newChild);
+      if (child->childCount > 0) open.emplace_back(child, newChild);
+    }
+  }
+  return root;
+}
+
+// What lies in a zone stays.
+template <class Node, class Free>
+void treeFree(Node** root, Free freeNode) {
+  std::vector<Node*> open;
+  if (*root) open.push_back(*root);
+  *root = nullptr;
+  while (!open.empty()) {
+    Node* const next = open.back();
+    open.pop_back();
+    if (next->zone) continue;
+    open.insert(open.end(), next->children, next->children + next->childCount);
+    freeNode(next);
+  }
 }

@@ -1,7 +1,6 @@
 #include "toolkit/documents/list_text.h"
 
 #include <cstring>
-#include <vector>
 
 #include "toolkit/documents/growing_list.h"
 #include "toolkit/text/convert.h"
@@ -180,36 +179,16 @@ sexp_atom* sexp_atom_add_child(sexp_atom* parent, sexp_atom* child) {
   return child;
 }
 
-// Trees from files can be deeper than the stack.
 sexp_atom* sexp_tree_copy(btkZone* zone, const sexp_atom* atom) {
-  if (!atom) return nullptr;
-  struct Pair {
-    const sexp_atom* atom;
-    sexp_atom* copy;
-  };
-  sexp_atom* root = copyAtom(zone, atom);
-  std::vector<Pair> open = {{atom, root}};
-  while (!open.empty()) {
-    const Pair parent = open.back();
-    open.pop_back();
-    for (int32_t i = 0; i < parent.atom->childCount; i++) {
-      const sexp_atom* child = parent.atom->children[i];
-      open.push_back({child, sexp_atom_add_child(parent.copy, copyAtom(zone, child))});
-    }
-  }
-  return root;
+  return treeCopy(
+      atom, [zone](const sexp_atom* source) { return copyAtom(zone, source); },
+      sexp_atom_add_child);
 }
 
 void sexp_tree_free(sexp_atom** atom) {
-  std::vector<sexp_atom*> open;
-  if (*atom && !(*atom)->zone) open.push_back(*atom);
-  *atom = nullptr;
-  while (!open.empty()) {
-    sexp_atom* next = open.back();
-    open.pop_back();
-    open.insert(open.end(), next->children, next->children + next->childCount);
+  treeFree(atom, [](sexp_atom* next) {
     clearValue(next);
     freemem(next->children);
     freemem(next);
-  }
+  });
 }

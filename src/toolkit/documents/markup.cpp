@@ -128,40 +128,13 @@ html_node* html_node_detach(html_node* node) {
   return node;
 }
 
-// Trees from files can be deeper than the stack.
 html_node* html_tree_copy(btkZone* zone, const html_node* node) {
-  if (!node) return nullptr;
-  struct Pair {
-    const html_node* node;
-    html_node* copy;
-  };
-  html_node* root = copyNode(zone, node);
-  std::vector<Pair> open = {{node, root}};
-  while (!open.empty()) {
-    const Pair parent = open.back();
-    open.pop_back();
-    for (int32_t i = 0; i < parent.node->childCount; i++) {
-      const html_node* child = parent.node->children[i];
-      html_node* copy = copyNode(zone, child);
-      html_node_append_child(parent.copy, copy);
-      if (child->childCount > 0) open.push_back({child, copy});
-    }
-  }
-  return root;
+  return treeCopy(
+      node, [zone](const html_node* source) { return copyNode(zone, source); },
+      html_node_append_child);
 }
 
-void html_tree_free(html_node** node) {
-  std::vector<html_node*> open;
-  if (*node) open.push_back(*node);
-  *node = nullptr;
-  while (!open.empty()) {
-    html_node* next = open.back();
-    open.pop_back();
-    if (next->zone) continue;
-    open.insert(open.end(), next->children, next->children + next->childCount);
-    freeNode(next);
-  }
-}
+void html_tree_free(html_node** node) { treeFree(node, freeNode); }
 
 // ---- Replacing
 

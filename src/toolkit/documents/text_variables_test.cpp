@@ -16,7 +16,8 @@ std::u16string substituted(const std::u16string& text) {
   return line;
 }
 
-TEST(TextVariables, StandInLines) {
+// Variables stay for the life of the process.
+TEST(TextVariables, DISABLED_lines) {
   EXPECT_EQ(trl_define_variable(u"X", u"a"), TRL_DEFINED);
   EXPECT_EQ(trl_define_variable(u"X", u"abc"), TRL_REPLACED);
   EXPECT_EQ(trl_define_variable_line(u"long  ${X} and more"), TRL_DEFINED);
@@ -27,6 +28,9 @@ TEST(TextVariables, StandInLines) {
   EXPECT_EQ(substituted(full), std::u16string(255, u'x') + u"abc");
   const std::u16string tooLong = std::u16string(248, u'x') + u"${long}";
   EXPECT_EQ(substituted(tooLong), tooLong);
+}
+TEST(TextVariables, StandInLines) {
+  EXPECT_EQ(runChild("TextVariables.DISABLED_lines").output, "");
 }
 
 TEST(TextVariables, HaveLimits) {

@@ -8,26 +8,17 @@
 #include "toolkit/text/copies.h"
 
 char* str_printf_dup(const char* format, ...) {
-  va_list arguments;
-  va_start(arguments, format);
-  const std::optional<std::string> text = btkFormatted(format, arguments);
-  va_end(arguments);
+  BTK_FORMATTED(text);
   return text ? str_dup(text->c_str()) : nullptr;
 }
 
 char16_t* wstr_printf_dup(const char* format, ...) {
-  va_list arguments;
-  va_start(arguments, format);
-  const std::optional<std::string> text = btkFormatted(format, arguments);
-  va_end(arguments);
+  BTK_FORMATTED(text);
   return text ? str_to_wstr_dup(text->c_str()) : nullptr;
 }
 
 char* str_printf_cat(char* destination, const char* format, ...) {
-  va_list arguments;
-  va_start(arguments, format);
-  const std::optional<std::string> text = btkFormatted(format, arguments);
-  va_end(arguments);
+  BTK_FORMATTED(text);
   return strcat(destination, text.value_or("").c_str());
 }
 

@@ -1,10 +1,11 @@
 // Damaged patterns, words, names and paths: foundation/fuzz/fuzz.h.
-#include "foundation/fuzz/fuzz.h"
+#include "toolkit/fuzz.h"
 
 #include <cstring>
 #include <vector>
 
 #include "platform/plat/text.h"
+#include "toolkit/codecs/base64.h"
 #include "toolkit/editing/escape.h"
 #include "toolkit/editing/quoting.h"
 #include "toolkit/editing/trim.h"
@@ -12,15 +13,10 @@
 #include "toolkit/names/backslash_paths.h"
 #include "toolkit/names/patterns.h"
 #include "toolkit/names/rules.h"
-#include "toolkit/utilities/base64.h"
 
 namespace {
 
-void check(bool holds, const char* what) {
-  if (holds) return;
-  fprintf(stderr, "Wrong: %s\n", what);
-  abort();
-}
+using fuzz::check;
 
 // Texts end at their first 0, and each has a block of its own, so that the sanitizer sees the byte behind it.
 template <class Unit>

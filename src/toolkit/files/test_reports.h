@@ -19,11 +19,14 @@ std::string reportsOf(Work work, int32_t runMode = 1) {
   dbg_err_set_enabled(1);
   dbg_err_set_crash_out(0);
   testing::internal::CaptureStdout();
+  dbg_err_info("reportsOf", "begins");  // one that repeats the last isn't printed
+  dbg_err_order_debug("reportsOf", "begins");
   work();
   std::istringstream lines(testing::internal::GetCapturedStdout());
   std::string text;
   for (std::string line; std::getline(lines, line);) {
-    if (!line.starts_with("dbg_err_crash() -- ")) text += line + '\n';
+    const bool isOwn = line.starts_with("reportsOf:");
+    if (!isOwn && !line.starts_with("dbg_err_crash() -- ")) text += line + '\n';
   }
   dbg_err_set_enabled(wasEnabled);
   set_run_mode(modeBefore);

@@ -109,12 +109,16 @@ bool btk_time_from_filetime(const win::FileTime* time, btkTime* target, bool loc
 
 // ---- Texts
 
-bool btk_time_month_from_name(const btkString& name, int* month) {
+const char* btk_time_month_name(int month) {
   static constexpr const char* kNames[] = {"Jan", "Feb", "Mar", "Apr", "May", "Jun",
                                            "Jul", "Aug", "Sep", "Oct", "Nov", "Dec"};
-  for (int i = 0; i < 12; i++) {
-    if (name.view() != kNames[i]) continue;
-    *month = i + 1;
+  return kNames[month - 1];
+}
+
+bool btk_time_month_from_name(const btkString& name, int* month) {
+  for (int i = 1; i <= 12; i++) {
+    if (name.view() != btk_time_month_name(i)) continue;
+    *month = i;
     return true;
   }
   return false;

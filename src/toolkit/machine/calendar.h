@@ -35,7 +35,8 @@ bool btk_time_from_filetime(const win::FileTime* time, btkTime* target, bool loc
 
 // ---- Texts. What has the wrong shape leaves the results as they were
 
-bool btk_time_month_from_name(const btkString& name, int* month);  // "Jan" is 1
+const char* btk_time_month_name(int month);  // 1 is "Jan"
+bool btk_time_month_from_name(const btkString& name, int* month);
 bool btk_time_parse_clock(const btkString& text, int* hour, int* minute,
                           int* second);  // "7:30", "08:49:37", "1:05PM"
 

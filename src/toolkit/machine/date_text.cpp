@@ -8,17 +8,16 @@
 #include <string_view>
 
 #include "toolkit/runtime/table.h"
+#include "toolkit/text/ascii.h"
 #include "toolkit/text/languages.h"
 
 namespace {
 
 constexpr size_t kTemplateLength = 80;
 
-char upper(char c) { return c >= 'a' && c <= 'z' ? static_cast<char>(c - 0x20) : c; }
-char lower(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 0x20) : c; }
-
 std::string capitalised(std::string text) {
-  if (!text.empty()) std::transform(text.begin() + 1, text.end(), text.begin() + 1, lower);
+  if (!text.empty())
+    std::transform(text.begin() + 1, text.end(), text.begin() + 1, btk_ascii_lower);
   return text;
 }
 
@@ -151,7 +150,7 @@ const char* month_abbrev_upper(int32_t month) {
 
 int32_t month_number(char* text) {
   const size_t length = strlen(text);
-  std::transform(text, text + length, text, upper);
+  std::transform(text, text + length, text, btk_ascii_upper);
   const char second = length > 1 ? text[1] : 0, third = length > 2 ? text[2] : 0;
   switch (text[0]) {
     case 'A':

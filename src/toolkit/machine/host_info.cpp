@@ -10,6 +10,8 @@
 #include "toolkit/machine/calendar.h"
 #include "toolkit/network/address_text.h"
 #include "toolkit/report/system_version.h"
+#include "toolkit/services/open_key.h"
+#include "toolkit/text/ascii.h"
 
 namespace {
 
@@ -17,25 +19,11 @@ using Servers = btkXArray<btkString>;
 
 constexpr uint32_t kNameRoom = 256;
 constexpr uint32_t kValueRoom = 1024;
-constexpr uint32_t kReadKey = 0x20019;
 
-class Key {
- public:
-  explicit Key(const btkString& path) {
-    isOpen_ = btk_RegOpenKeyExA(win::LOCAL_MACHINE, path, kReadKey, &key_) == 0;
-  }
-  ~Key() {
-    if (isOpen_) btk_RegCloseKey(key_);
-  }
-  Key(const Key&) = delete;
-
-  bool isOpen() const { return isOpen_; }
-  operator win::RegistryKey() const { return key_; }
-
- private:
-  win::RegistryKey key_ = win::NO_KEY;
-  bool isOpen_;
-};
+btkOpenKey openKey(const btkString& path) {
+  constexpr uint32_t kRead = 0x20019;
+  return btkOpenKey::open(win::LOCAL_MACHINE, path, kRead);
+}
 
 bool ownHostName(char (&name)[kNameRoom]) { return btk_gethostname(name, kNameRoom) == 0; }
 
@@ -56,17 +44,18 @@ bool readSystemResolver(btkString* domain, Servers* servers) {
 bool readDevices(const btkString& commonDomain, const Servers& commonServers, btkString* domain,
                  Servers* servers) {
   const btkString services = "SYSTEM\\CurrentControlSet\\Services\\Tcpip\\";
-  const Key linkage(services + "Linkage");
+  const btkOpenKey linkage = openKey(services + "Linkage");
   char devices[kValueRoom + 2] = {};  // each with its end
   uint32_t size = kValueRoom;
-  if (!linkage.isOpen() || !btk_reg_query_nonempty(linkage, "Bind", devices, &size)) return false;
+  if (!linkage || !btk_reg_query_nonempty(linkage.get(), "Bind", devices, &size)) return false;
   for (const char* device = devices; *device; device += strlen(device) + 1) {
     const char* const slash = strrchr(device, '\\');
-    const Key key(services + "Parameters\\Interfaces\\" + (slash ? slash + 1 : device));
-    if (!key.isOpen()) continue;
+    const btkOpenKey key =
+        openKey(services + "Parameters\\Interfaces\\" + (slash ? slash + 1 : device));
+    if (!key) continue;
     *domain = "";
     *servers = {};
-    btk_dns_read_params(key, domain, servers);
+    btk_dns_read_params(key.get(), domain, servers);
     if (domain->IsEmpty() && servers->IsEmpty()) continue;
     if (domain->IsEmpty()) *domain = commonDomain;
     if (servers->IsEmpty()) *servers = commonServers;
@@ -152,6 +141,15 @@ bool btk_host_name(btkString* name) {
   *name = btkString(found->name ? found->name : host).GetWord(0, ".");
   btk_free_hostent(found);
   return true;
+}
+
+btkHostNameStatus btk_host_name_canonical(char* buffer, int32_t room) {
+  char host[kNameRoom];
+  const std::string name = ownHostName(host) ? btk_canonical_host(host) : "";
+  if (name.empty()) return BTK_HOST_NAME_UNKNOWN;
+  if (static_cast<int64_t>(name.size()) >= room) return BTK_HOST_NAME_TOO_LONG;
+  memcpy(buffer, name.c_str(), name.size() + 1);
+  return BTK_HOST_NAME_OK;
 }
 
 bool btk_host_address(btkString* address) {
@@ -245,9 +243,9 @@ bool btk_dns_config(btkString* domain, Servers* servers) {
   *servers = {};
   btkString commonDomain;
   Servers commonServers;
-  const Key parameters("SYSTEM\\CurrentControlSet\\Services\\Tcpip\\Parameters");
-  const bool isWhole = parameters.isOpen()
-                           ? btk_dns_read_params(parameters, &commonDomain, &commonServers)
+  const btkOpenKey parameters = openKey("SYSTEM\\CurrentControlSet\\Services\\Tcpip\\Parameters");
+  const bool isWhole = parameters
+                           ? btk_dns_read_params(parameters.get(), &commonDomain, &commonServers)
                            : readSystemResolver(&commonDomain, &commonServers);
   if (!isWhole && readDevices(commonDomain, commonServers, domain, servers)) return true;
   if (domain->IsEmpty()) *domain = commonDomain;
@@ -277,7 +275,7 @@ bool btk_fs_entry_url(const btkFSEntry& entry, btkString* url, bool hasSlash, un
       btk_local_hostport_alloc(static_cast<int>(port), &host, nullptr) != btkAddressStatus::Done) {
     return false;
   }
-  const char drive = path[0] >= 'a' && path[0] <= 'z' ? static_cast<char>(path[0] - 0x20) : path[0];
+  const char drive = btk_ascii_upper(path[0]);
   btkString place = path.c_str() + 2;
   place.Substitute("\\", "/");
   url->Format("bnfs://%s/%c [%s]/%s%s", host, drive, volumeLabel(drive).c_str(), place.c_str(),

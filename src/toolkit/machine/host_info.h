@@ -21,6 +21,14 @@ bool btk_host_address(btkString* address);
 bool btk_user_name(btkString* name);
 bool btk_domain_name(btkString* domain);
 
+enum btkHostNameStatus : int32_t {
+  BTK_HOST_NAME_OK = 0,
+  BTK_HOST_NAME_UNKNOWN = 1,  // there is none, or the network doesn't know it
+  BTK_HOST_NAME_TOO_LONG = 2,
+};
+// As the network has it: "node7.example.org" on node7.
+btkHostNameStatus btk_host_name_canonical(char* buffer, int32_t room);
+
 struct btkHostInfo {
   btkString machineType, address;
   int32_t cores = 0;

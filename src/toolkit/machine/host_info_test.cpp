@@ -143,6 +143,16 @@ TEST(HostInfo, CopiesIntoRooms) {
   EXPECT_EQ(std::string(text), std::string(host) + "." + domain.c_str());
 }
 
+TEST(HostInfo, TheNetworksNameFitsOrIsLeftAlone) {
+  char name[256] = "";
+  const btkHostNameStatus status = btk_host_name_canonical(name, sizeof(name));
+  EXPECT_EQ(status == BTK_HOST_NAME_OK, *name != 0);
+  if (status != BTK_HOST_NAME_OK) GTEST_SKIP() << "The network doesn't know this machine";
+  char small[2] = ".";
+  EXPECT_EQ(btk_host_name_canonical(small, 1), BTK_HOST_NAME_TOO_LONG);
+  EXPECT_STREQ(small, ".");
+}
+
 TEST(HostInfo, DISABLED_tellsTheMachine) {
   btkString type;
   btk_machine_type(&type);

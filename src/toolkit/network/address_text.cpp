@@ -294,6 +294,16 @@ void btk_free_hostent(win::AddressRecord* record) {
   btk_free(record);
 }
 
+std::string btk_canonical_host(const char* host) {
+  win::AddressRecord hints = {};
+  hints.flags = win::LOOKUP_CANONICAL_NAME;
+  win::AddressRecord* found = nullptr;
+  if (btk_gethostbyname(host, nullptr, &hints, &found) != 0) return "";
+  const std::string name = found->name ? found->name : "";
+  btk_free_hostent(found);
+  return name;
+}
+
 int btk_getnameinfo(const SocketAddress& address, char* host, uint32_t hostSize, char* service,
                     uint32_t serviceSize, int flags) {
   const int size = address.family == win::FAMILY_IPV4 ? 16 : 28;

@@ -102,5 +102,6 @@ inline constexpr int BTK_NO_HOST_DATA = 11003;
 int btk_gethostbyname(const char* host, const char* service, const win::AddressRecord* hints,
                       win::AddressRecord** result);
 void btk_free_hostent(win::AddressRecord* record);
+std::string btk_canonical_host(const char* host);  // "" when the network doesn't know it
 int btk_getnameinfo(const win::SocketAddress& address, char* host, uint32_t hostSize, char* service,
                     uint32_t serviceSize, int flags);

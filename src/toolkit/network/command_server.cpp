@@ -137,8 +137,8 @@ void btkMultiSessionServer::EndAllSessions() {
 }
 
 void btkMultiSessionServer::Shutdown() {
+  Stop();  // first: from here on the time of slow clients runs out
   EndAllSessions();
-  Stop();
 }
 
 bool btkMultiSessionServer::OpenSession(btkSocketStream* stream, const btkNetAddress& server,

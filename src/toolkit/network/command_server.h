@@ -45,7 +45,7 @@ class btkMultiSessionServer : public btkNetBaseServer {
 
   void ReapSessions();    // those that have finished; it happens by itself while the server runs
   void EndAllSessions();  // waits for each
-  void Shutdown();        // likewise, and stops
+  void Shutdown();        // stops, and waits for each
   size_t SessionCount() const { return sessions_.size(); }
 
   static bool OpenSession(btkSocketStream* stream, const btkNetAddress& server,

@@ -10,13 +10,12 @@
 #include "toolkit/runtime/print.h"
 #include "toolkit/runtime/streams.h"
 #include "toolkit/streams/file.h"
+#include "toolkit/text/ascii.h"
 
 namespace {
 
 constexpr size_t kLongestLabel = 63, kLongestName = 253;
 constexpr uint8_t kPointer = 0xC0;  // in place of a length: the rest of the name stands elsewhere
-
-char lowered(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c | 0x20) : c; }
 
 void putU16(std::string* bytes, uint16_t value) {
   *bytes += static_cast<char>(value >> 8);
@@ -109,7 +108,7 @@ bool ShouldPrintDNSStats() { return logStream(); }
 
 bool btk_dns_same_name(std::string_view a, std::string_view b) {
   return std::equal(a.begin(), a.end(), b.begin(), b.end(),
-                    [](char x, char y) { return lowered(x) == lowered(y); });
+                    [](char x, char y) { return btk_ascii_lower(x) == btk_ascii_lower(y); });
 }
 
 // ---- Questions

@@ -3,6 +3,8 @@
 // Tests take characters of narrow and of 16-bit text alike. What isn't ASCII travels as the bytes of the narrow text.
 #pragma once
 
+#include "toolkit/text/ascii.h"
+
 inline constexpr int BTK_ESCAPE_LENGTH = 3;
 
 bool btk_escape_is_reserved(char16_t c);   // ; / ? : @ & = + $ ,
@@ -11,17 +13,6 @@ bool btk_escape_is_unwise(char16_t c);     // { } | \ ^ [ ] `
 bool btk_escape_is_unsafe(
     char16_t c);  // these two, blanks, control characters and all that isn't ASCII
 bool btk_escape_is_needed(char16_t c);  // unsafe or reserved
-
-constexpr bool btk_is_ascii(char16_t c) { return c < 128; }
-constexpr bool btk_is_digit(char16_t c) { return c >= '0' && c <= '9'; }
-constexpr bool btk_is_hex_digit(char16_t c) {
-  return btk_is_digit(c) || (c >= 'a' && c <= 'f') || (c >= 'A' && c <= 'F');
-}
-
-constexpr char btk_hex_digit(int value) { return "0123456789abcdef"[value & 15]; }
-constexpr int btk_hex_value(char16_t digit) {
-  return btk_is_digit(digit) ? digit - '0' : (digit | 0x20) - 'a' + 10;
-}
 
 // "%2f" for the low eight bits, needed or not.
 template <class Unit>

@@ -1,5 +1,5 @@
 // Damaged messages, cookies, addresses and headers of parts: foundation/fuzz/fuzz.h.
-#include "foundation/fuzz/fuzz.h"
+#include "toolkit/fuzz.h"
 
 #include <sstream>
 
@@ -9,11 +9,7 @@
 
 namespace {
 
-void check(bool holds, const char* what) {
-  if (holds) return;
-  fprintf(stderr, "Wrong: %s\n", what);
-  abort();
-}
+using fuzz::check;
 
 // What could be read can be written and read again, if it can be written.
 template <class Message>

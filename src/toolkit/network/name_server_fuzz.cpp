@@ -1,5 +1,5 @@
 // Damaged records of the name server: foundation/fuzz/fuzz.h.
-#include "foundation/fuzz/fuzz.h"
+#include "toolkit/fuzz.h"
 
 #include <sstream>
 
@@ -9,11 +9,7 @@ using namespace std::string_literals;
 
 namespace {
 
-void check(bool holds, const char* what) {
-  if (holds) return;
-  fprintf(stderr, "Wrong: %s\n", what);
-  abort();
-}
+using fuzz::check;
 
 void readDatagram(const std::string& bytes) {
   std::string_view data = bytes;

@@ -15,7 +15,9 @@ class btkTimedSocketStream::TimedSocket : public btkStreamSocket {
            btkStreamSocket::SendData(bytes, length, count, isUrgent);
   }
   bool isReady(Condition condition) const {
-    const Waited waited = WaitFor(deadline_->Left(), condition);
+    // A peer that never pauses has no more time than others.
+    const Waited waited =
+        deadline_->HasPassed() ? TimedOut : WaitFor(deadline_->Left(), condition);
     if (waited == TimedOut) win::SetLastError(win::SOCKET_TIMED_OUT);
     return waited == Ready;
   }

@@ -383,7 +383,8 @@ TEST(Primitives, GroupsAreDestroyedTogether) {
   EXPECT_EQ(count, 2);
   EXPECT_EQ(head, nullptr);
 
-  static int aborts;  // by itself none may go
+  static int aborts;
+  aborts = 0;  // by itself none may go
   btk_set_abort_hook([](const char*, const char*, int, const char*) {
     aborts++;
     return 0;

@@ -79,7 +79,7 @@ btkFSStatus RemovePath(const char* path) {
 }
 
 btkFSStatus RemoveTree(const char* path) {
-  if (plat::RemoveTree(path) == 0) return BTK_FS_OK;
+  if (plat::RemoveTree(path)) return BTK_FS_OK;
   win::FailByErrno();
   return btk_fs_error();
 }
@@ -91,7 +91,7 @@ namespace {
 // Each answers 0 or an errno value.
 int copyFolder(const std::string& from, const std::string& to);
 
-int reasonOf(int result) { return result == 0 ? 0 : errno; }
+int reasonOf(bool isDone) { return isDone ? 0 : errno; }
 
 int copyLink(const std::string& from, const std::string& to) {
   std::error_code error;
@@ -102,7 +102,7 @@ int copyLink(const std::string& from, const std::string& to) {
   // What is there stays until the new one can take its place.
   const std::string made = to.substr(0, to.rfind('/') + 1) + ".link-" + std::to_string(gettid());
   if (symlink(target.c_str(), made.c_str()) != 0) return errno;
-  const int reason = reasonOf(rename(made.c_str(), to.c_str()));
+  const int reason = reasonOf(rename(made.c_str(), to.c_str()) == 0);
   if (reason != 0) unlink(made.c_str());
   return reason;
 }
@@ -156,7 +156,7 @@ int moveToOtherDisk(const std::string& from, const std::string& to) {
   struct stat info;
   if (stat(from.c_str(), &info) != 0 || mkdir(to.c_str(), 0700) != 0) return errno;
   int reason = copyFolder(from, to);
-  if (reason == 0) reason = reasonOf(chmod(to.c_str(), info.st_mode & 0777));
+  if (reason == 0) reason = reasonOf(chmod(to.c_str(), info.st_mode & 0777) == 0);
   if (reason == 0) return reasonOf(plat::RemoveTree(from.c_str()));
   plat::RemoveTree(to.c_str());
   return reason;

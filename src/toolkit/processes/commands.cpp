@@ -79,16 +79,17 @@ std::string quotedPath(const std::string& command) {
   return command;
 }
 
-// None, with a report, for a command that doesn't format or is too long.
-std::optional<std::string> commandOf(const char* routine, const char* format, va_list arguments) {
-  const std::optional<std::string> command = btkFormatted(format, arguments);
-  if (!command) {
+// Null, with a report, for a command that didn't format or is too long.
+const char* commandOf(const char* routine, const char* format,
+                      const std::optional<std::string>& text) {
+  if (!text) {
     msg_fatal(routine, "bad format %s", format);
-  } else if (command->size() >= kCommandRoom) {
+  } else if (text->size() >= kCommandRoom) {
     msg_fatal(routine, "resulting command string too long");
-    return {};
+  } else {
+    return text->c_str();
   }
-  return command;
+  return nullptr;
 }
 
 }  // namespace
@@ -157,20 +158,16 @@ int32_t zem_run_command(const char* command, int32_t mode, int32_t* status) {
 }
 
 int32_t zem_exec_command(int32_t mode, const char* format, ...) {
-  va_list arguments;
-  va_start(arguments, format);
-  const auto command = commandOf(__func__, format, arguments);
-  va_end(arguments);
-  return command ? zem_run_command(command->c_str(), mode, nullptr) : -1;
+  BTK_FORMATTED(text);
+  const char* const command = commandOf(__func__, format, text);
+  return command ? zem_run_command(command, mode, nullptr) : -1;
 }
 
 int32_t zem_system_call(int32_t* status, int32_t mode, const char* format, ...) {
   constexpr int32_t kFailed = 100;
-  va_list arguments;
-  va_start(arguments, format);
-  const auto command = commandOf(__func__, format, arguments);
-  va_end(arguments);
-  const int32_t result = command ? zem_run_command(command->c_str(), mode, nullptr) : -1;
+  BTK_FORMATTED(text);
+  const char* const command = commandOf(__func__, format, text);
+  const int32_t result = command ? zem_run_command(command, mode, nullptr) : -1;
   if (status) *status = result;
   return result == 0 ? 0 : kFailed;
 }
@@ -190,36 +187,28 @@ int32_t uit_system_call(const char* command, int32_t* status) {
 }
 
 int32_t zem_exec_command_new(bool wait, const char* format, ...) {
-  va_list arguments;
-  va_start(arguments, format);
-  const auto command = commandOf(__func__, format, arguments);
-  va_end(arguments);
-  return command ? btk_run_command_shell(command->c_str(), wait, true) : -1;
+  BTK_FORMATTED(text);
+  const char* const command = commandOf(__func__, format, text);
+  return command ? btk_run_command_shell(command, wait, true) : -1;
 }
 
 int32_t zem_exec_command_new(bool wait, bool byShell, bool inTemp, int32_t* status,
                              const char* format, ...) {
-  va_list arguments;
-  va_start(arguments, format);
-  const auto command = commandOf(__func__, format, arguments);
-  va_end(arguments);
-  return command ? btk_run_process(command->c_str(), wait, byShell && !wait, inTemp, status) : -1;
+  BTK_FORMATTED(text);
+  const char* const command = commandOf(__func__, format, text);
+  return command ? btk_run_process(command, wait, byShell && !wait, inTemp, status) : -1;
 }
 
 int32_t zem_exec_background_shell(const char* format, ...) {
-  va_list arguments;
-  va_start(arguments, format);
-  const auto command = commandOf(__func__, format, arguments);
-  va_end(arguments);
-  return command && btk_run_detached(command->c_str(), true, false);
+  BTK_FORMATTED(text);
+  const char* const command = commandOf(__func__, format, text);
+  return command && btk_run_detached(command, true, false);
 }
 
 int32_t zem_start_background_process(const char* format, ...) {
-  va_list arguments;
-  va_start(arguments, format);
-  const auto command = commandOf(__func__, format, arguments);
-  va_end(arguments);
-  return command && btk_run_detached(command->c_str(), false, true);
+  BTK_FORMATTED(text);
+  const char* const command = commandOf(__func__, format, text);
+  return command && btk_run_detached(command, false, true);
 }
 
 int32_t zem_spawn_for_version_check(const char* program, const char* const* arguments) {
@@ -251,6 +240,8 @@ int32_t btk_spawn_command_line(const char* line) {
   btk_free(words);
   return result;
 }
+
+int btk_run_configured_command() { return -1; }
 
 // ---- Texts of commands
 

@@ -59,6 +59,8 @@ int32_t zem_start_background_process(const char* format, ...);  // in the folder
 int32_t zem_spawn_for_version_check(const char* program, const char* const* arguments);
 int32_t btk_spawn_command_line(const char* line);
 
+int btk_run_configured_command();  // -1: this build has none
+
 // ---- Texts of commands. New texts are for freemem
 
 // In quotes, if the command begins with the path of a program that holds blanks.

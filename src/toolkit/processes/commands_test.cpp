@@ -13,6 +13,7 @@
 #include "toolkit/processes/primitives.h"
 #include "toolkit/processes/system_names.h"
 #include "toolkit/report/named_functions.h"
+#include "toolkit/test_child.h"
 
 TEST(Commands, RunAndTellTheirCode) {
   int32_t status = -5;
@@ -50,6 +51,7 @@ TEST(Commands, RunAndTellTheirCode) {
 
 TEST(Commands, HooksStandAroundThem) {
   static std::string calls;
+  calls.clear();
   btk_set_command_start_hook([] { calls += "<"; });
   btk_set_command_end_hook([] { calls += ">"; });
   btk_run_command_shell("true", true, true);
@@ -60,7 +62,8 @@ TEST(Commands, HooksStandAroundThem) {
   EXPECT_EQ(calls, "<><>");
 }
 
-TEST(Commands, TheApplicationMayRunThem) {
+// A name that was bound stays so for the life of the process.
+TEST(Commands, DISABLED_application) {
   static std::string given;
   using SystemCall = int32_t(const char*);
   SystemCall* const mine = [](const char* command) -> int32_t {
@@ -72,7 +75,9 @@ TEST(Commands, TheApplicationMayRunThem) {
   zem_bind("uit_system_call", reinterpret_cast<btkFunction*>(mine));
   EXPECT_EQ(zem_run_command("exit 1", BTK_COMMAND_APPLICATION, &status), 9);
   EXPECT_EQ(given, "exit 1");
-  zem_rebind("uit_system_call", nullptr, nullptr);
+}
+TEST(Commands, TheApplicationMayRunThem) {
+  EXPECT_EQ(runChild("Commands.DISABLED_application").output, "");
 }
 
 TEST(Commands, VersionCheck) {

@@ -18,6 +18,7 @@
 #include "platform/win/process.h"
 #include "platform/win/wait.h"
 #include "toolkit/core/abort.h"
+#include "toolkit/core/win_handle.h"
 #include "toolkit/memory/alloc.h"
 #include "toolkit/processes/command_line.h"
 #include "toolkit/processes/start.h"
@@ -274,12 +275,13 @@ bool Handle_Close(Handle handle) { return win::CloseHandle(handle); }
 // ---- Events
 
 Handle Event_Create(bool isSet) { return win::CreateEvent(true, isSet); }
-bool Event_Set(Handle event) { return win::SetEvent(event); }
-bool Event_Reset(Handle event) { return win::ResetEvent(event); }
+bool Event_Set(Handle event) { return btk_event_set(event); }
+bool Event_Reset(Handle event) { return btk_event_reset(event); }
 bool Event_Close(Handle event) { return win::CloseHandle(event); }
-bool Event_IsSet(Handle event) { return isReady(event, 0); }
+bool Event_IsSet(Handle event) { return btk_event_timedwait(event, 0) == BTK_E_OK; }
 bool Event_Wait(Handle event, double seconds) {
-  return isReady(event, seconds < 0 ? win::FOREVER : btkTimeVal(seconds).ToWait());
+  const btkTimeVal limit = seconds < 0 ? btkTimeVal::Infinite() : btkTimeVal(seconds);
+  return btk_event_timedwait(event, limit) == BTK_E_OK;
 }
 
 // ---- Threads with an exit code

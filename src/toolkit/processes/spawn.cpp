@@ -79,6 +79,20 @@ btkStatus spawnWords(const Child& child, Words words) {
 }
 
 template <class Unit>
+Child childOf(Handle* process, uint32_t* id, const Unit* folder, const Unit* const* environment,
+              Handle input, Handle output, Handle errors, uint32_t flags) {
+  return {process,
+          id,
+          win::narrowOf(folder),
+          wordsOf(environment),
+          environment != nullptr,
+          input,
+          output,
+          errors,
+          flags};
+}
+
+template <class Unit>
 btkStatus spawnProgram(const Child& child, const Unit* program, const Unit* const* arguments) {
   if (!program) return BTK_E_INVALID_ARG;
   Words words = wordsOf(arguments);
@@ -99,16 +113,14 @@ bool btk_file_access_check(const char16_t* path, uint32_t rights) {
 btkStatus btk_process_spawn(Handle* process, uint32_t* id, const char* command, const char* folder,
                             btkEnvBlock environment, Handle input, Handle output, Handle errors,
                             uint32_t flags) {
-  return spawnLine({process, id, win::narrowOf(folder), wordsOf(environment),
-                    environment != nullptr, input, output, errors, flags},
+  return spawnLine(childOf(process, id, folder, environment, input, output, errors, flags),
                    win::narrowOf(command));
 }
 
 btkStatus btk_process_spawn_w(Handle* process, uint32_t* id, const char16_t* command,
                               const char16_t* folder, btkEnvBlockW environment, Handle input,
                               Handle output, Handle errors, uint32_t flags) {
-  return spawnLine({process, id, win::narrowOf(folder), wordsOf(environment),
-                    environment != nullptr, input, output, errors, flags},
+  return spawnLine(childOf(process, id, folder, environment, input, output, errors, flags),
                    win::narrowOf(command));
 }
 
@@ -116,8 +128,7 @@ btkStatus btk_process_spawn_argv(Handle* process, uint32_t* id, const char* prog
                                  const char* const* arguments, const char* folder,
                                  btkEnvBlock environment, Handle input, Handle output,
                                  Handle errors, uint32_t flags) {
-  return spawnProgram({process, id, win::narrowOf(folder), wordsOf(environment),
-                       environment != nullptr, input, output, errors, flags},
+  return spawnProgram(childOf(process, id, folder, environment, input, output, errors, flags),
                       program, arguments);
 }
 
@@ -125,7 +136,6 @@ btkStatus btk_process_spawn_argv_w(Handle* process, uint32_t* id, const char16_t
                                    const char16_t* const* arguments, const char16_t* folder,
                                    btkEnvBlockW environment, Handle input, Handle output,
                                    Handle errors, uint32_t flags) {
-  return spawnProgram({process, id, win::narrowOf(folder), wordsOf(environment),
-                       environment != nullptr, input, output, errors, flags},
+  return spawnProgram(childOf(process, id, folder, environment, input, output, errors, flags),
                       program, arguments);
 }

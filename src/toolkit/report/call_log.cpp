@@ -7,6 +7,7 @@
 #include "toolkit/files/stream.h"
 #include "toolkit/report/errors.h"
 #include "toolkit/report/formatted.h"
+#include "toolkit/runtime/arguments.h"
 #include "toolkit/runtime/table.h"
 
 namespace {
@@ -81,11 +82,7 @@ int32_t llog_enter(const char* name) {
 }
 
 int32_t llog_printf(const char* format, ...) {
-  va_list arguments;
-  va_start(arguments, format);
-  llog_vprintf(format, arguments);
-  va_end(arguments);
-  return 1;
+  BTK_WITH_ARGUMENTS(llog_vprintf(format, arguments));
 }
 int32_t llog_vprintf(const char* format, va_list arguments) {
   if (callLog().isWritten()) writeLine(btkFormatted(format, arguments).value_or(""));
@@ -93,11 +90,7 @@ int32_t llog_vprintf(const char* format, va_list arguments) {
 }
 
 int32_t llog_return(const char* name, const char* format, ...) {
-  va_list arguments;
-  va_start(arguments, format);
-  llog_vreturn(name, format, arguments);
-  va_end(arguments);
-  return 1;
+  BTK_WITH_ARGUMENTS(llog_vreturn(name, format, arguments));
 }
 int32_t llog_vreturn(const char* name, const char* format, va_list arguments) {
   CallLog& log = callLog();

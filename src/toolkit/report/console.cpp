@@ -6,9 +6,11 @@
 
 #include "platform/plat/module.h"
 #include "toolkit/core/system_calls.h"
+#include "toolkit/files/stream.h"
+#include "toolkit/memory/array.h"
 #include "toolkit/report/fork_lock.h"
 #include "toolkit/report/formatted.h"
-#include "toolkit/runtime/format_spec.h"
+#include "toolkit/runtime/arguments.h"
 #include "toolkit/runtime/print.h"
 #include "toolkit/runtime/streams.h"
 #include "toolkit/runtime/table.h"
@@ -85,8 +87,8 @@ std::string pieceOf(const char* format, va_list arguments) {
 int printPiece(FILE* stream, const char* format, va_list arguments) {
   return stderr_printf(stream ? stream : btk_stderr(), "%s", pieceOf(format, arguments).c_str());
 }
-int printPortable(btkPortableStream* stream, const char* format, va_list arguments) {
-  return btk_fprintf(stream ? stream : btk_stderr(), "%s", pieceOf(format, arguments).c_str());
+int printPortable(pfa* stream, const char* format, va_list arguments) {
+  return pfa_fputs(stream ? stream : pfa_stderr(), pieceOf(format, arguments).c_str());
 }
 
 }  // namespace
@@ -101,7 +103,7 @@ int msg_printf(const char* format, ...) { BTK_WITH_ARGUMENTS(printMessage(format
 int msg_fprintf(FILE* stream, const char* format, ...) {
   BTK_WITH_ARGUMENTS(printPiece(stream, format, arguments))
 }
-int msg_pfa_printf(btkPortableStream* stream, const char* format, ...) {
+int msg_pfa_printf(pfa* stream, const char* format, ...) {
   BTK_WITH_ARGUMENTS(printPortable(stream, format, arguments))
 }
 
@@ -109,11 +111,25 @@ void print_routine_error(const char* routine, const char* message) {
   stdout_printf("%s:  %s\n", routine, message);
 }
 
-int print_int_list(btkPortableStream* stream, const char* label, const int32_t* values,
-                   int32_t count) {
+int print_int_list(pfa* stream, const char* label, const int32_t* values, int32_t count) {
   msg_pfa_printf(stream, "%s[", label);
   for (int32_t i = 0; i < count; i++) msg_pfa_printf(stream, "%s%d", i ? ", " : "", values[i]);
   return msg_pfa_printf(stream, "]\n");
+}
+
+void print_int_xarray(pfa* stream, const char* label, const int32_t* array) {
+  msg_pfa_printf(stream, "%s", label);
+  if (!array) {
+    msg_pfa_printf(stream, "<NULL>\n");
+    return;
+  }
+  int32_t size = 0, growth, count = 0, maximum;
+  if (xar_check_tail(&array) == 0) xar_params(&array, &size, &growth, &count, &maximum);
+  if (size != sizeof(*array)) {
+    msg_pfa_printf(stream, "<INVALID>\n");
+    return;
+  }
+  print_int_list(stream, "", array, count);
 }
 
 int format_int_list(char* text, const char* label, const int32_t* values, int32_t count) {

@@ -10,6 +10,8 @@
 #include <cstdint>
 #include <cstdio>
 
+struct pfa;
+
 // ---- Formatted text. The number of characters, -1 when the file for redirected output can't be opened
 
 int stdout_printf(const char* format, ...);
@@ -20,18 +22,18 @@ int msg_printf(const char* format, ...);  // on standard output; 0 when nothing 
 // At most 1023 bytes. Null is standard error.
 int msg_fprintf(FILE* stream, const char* format, ...);
 
-// The same for streams of portable file access, whose standard error is never redirected. They are C streams as
-// long as nobody needs another one.
-using btkPortableStream = FILE;
-int msg_pfa_printf(btkPortableStream* stream, const char* format, ...);
+// The same for portable file access, whose standard error is never redirected. Answers its status.
+int msg_pfa_printf(pfa* stream, const char* format, ...);
 
 // "name:  message", a line on standard output.
 void print_routine_error(const char* routine, const char* message);
 
 // ---- "ids[1, 2, 3]"
 
-int print_int_list(btkPortableStream* stream, const char* label, const int32_t* values,
+int print_int_list(pfa* stream, const char* label, const int32_t* values,
                    int32_t count);  // a line
+// The same of a growing array: "ids<NULL>", and "ids<INVALID>" for what is no array of 32-bit numbers.
+void print_int_xarray(pfa* stream, const char* label, const int32_t* array);
 int format_int_list(char* text, const char* label, const int32_t* values, int32_t count);
 
 // ---- Both outputs into files: std.out and std.err, unless they get other names before the first text

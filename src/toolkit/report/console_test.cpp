@@ -6,6 +6,7 @@
 #include <string>
 
 #include "platform/plat/test_folder.h"
+#include "toolkit/memory/array.h"
 #include "toolkit/report/messages.h"
 #include "toolkit/report/run_mode.h"
 #include "toolkit/report/status_name.h"
@@ -43,6 +44,21 @@ TEST(Console, ListsNumbers) {
   EXPECT_STREQ(text, "100%s[]");
 }
 
+TEST(Console, DISABLED_arrays) {
+  int32_t* numbers = nullptr;
+  for (int32_t number : {1, -2}) xar_append(&numbers, number);
+  int64_t* wide = nullptr;
+  xar_append(&wide, int64_t{1});
+  print_int_xarray(nullptr, "ids", numbers);
+  print_int_xarray(nullptr, "ids", nullptr);
+  print_int_xarray(nullptr, "ids", reinterpret_cast<int32_t*>(wide));
+  xar_free(&numbers);
+  xar_free(&wide);
+}
+TEST(Console, ArraysAreWrittenInALine) {
+  EXPECT_EQ(runChild("Console.DISABLED_arrays").output, "ids[1, -2]\nids<NULL>\nids<INVALID>");
+}
+
 // ---- Messages
 
 TEST(Messages, DISABLED_written) {
@@ -64,7 +80,7 @@ TEST(Messages, GoToStandardErrorOrAFile) {
   EXPECT_EQ(child.output,
             "\n*** S-LEVEL ERROR in routine : ***\n\t100%s\n"
             "\n*** INFO MESSAGE from routine : ***\n\tno such file");
-  EXPECT_EQ(folder.read("log"), "\n*** INFO MESSAGE from routine : ***\n\t" +
+  EXPECT_EQ(folder.read("log"), "\xEF\xBB\xBF\n*** INFO MESSAGE from routine : ***\n\t" +
                                     std::string(1023, 'x') +
                                     "\n\n*** FATAL ERROR in routine : ***\n\t7\n");
 }

@@ -13,7 +13,7 @@
 #include "toolkit/report/run_mode.h"
 #include "toolkit/report/serious_error.h"
 #include "toolkit/report/switches.h"
-#include "toolkit/runtime/format_spec.h"
+#include "toolkit/runtime/arguments.h"
 
 namespace {
 

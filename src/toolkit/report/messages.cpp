@@ -4,12 +4,11 @@
 #include <cstdio>
 #include <mutex>
 
+#include "toolkit/files/stream.h"
 #include "toolkit/report/console.h"
 #include "toolkit/report/fork_lock.h"
 #include "toolkit/report/formatted.h"
 #include "toolkit/report/serious_error.h"
-#include "toolkit/runtime/streams.h"
-#include "toolkit/runtime/table.h"
 
 namespace {
 
@@ -37,8 +36,7 @@ bool stopsAt(const char* routine) {
   return !filter || filter(routine);
 }
 
-void writeHeader(btkPortableStream* stream, btkMessageLevel level, const char* routine,
-                 char severity) {
+void writeHeader(pfa* stream, btkMessageLevel level, const char* routine, char severity) {
   if (level == BTK_MESSAGE_ERROR) {
     msg_pfa_printf(stream, "\n*** %c-LEVEL ERROR in %s : ***\n\t", severity, routine);
   } else if (level == BTK_MESSAGE_FATAL) {
@@ -49,19 +47,18 @@ void writeHeader(btkPortableStream* stream, btkMessageLevel level, const char* r
 }
 
 // Null: standard error.
-btkPortableStream* openFile() {
-  return fileName[0] ? btk_fopen(fileName, isFirst ? "w" : "a") : nullptr;
+pfaOwner openFile() {
+  const char* mode = isFirst ? "w" : "a";
+  return pfaOwner(fileName[0] ? pfa_fopen_name(fileName, mode, PFA_AS_NAMED) : nullptr);
 }
 
 void writeMessage(btkMessageLevel level, const char* routine, char severity, const char* format,
                   va_list arguments) {
-  btkPortableStream* file = openFile();
-  writeHeader(file, level, routine, severity);
-  msg_pfa_printf(file, "%s", btkFormatted(format, arguments).value_or("").c_str());
-  msg_pfa_printf(file, "\n");
-  if (!file) return;
-  btk_fclose(file);
-  isFirst = false;
+  const pfaOwner file = openFile();
+  writeHeader(file.get(), level, routine, severity);
+  msg_pfa_printf(file.get(), "%s", btkFormatted(format, arguments).value_or("").c_str());
+  msg_pfa_printf(file.get(), "\n");
+  if (file) isFirst = false;
 }
 
 }  // namespace

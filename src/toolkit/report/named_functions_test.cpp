@@ -108,7 +108,8 @@ void hear(uint32_t kind, void* data, uint32_t event, void*, void*) {
 
 }  // namespace
 
-TEST_F(NamedFunctions, TellOfTheHostsLists) {
+// The host is asked once in a process, and places are taken again.
+TEST_F(NamedFunctions, DISABLED_lists) {
   char a[] = "a", b[] = "b", c[] = "c";
   const auto hook = [](int32_t, decltype(&name_list_notify_relay0), int32_t, int32_t) {
     return static_cast<int32_t>(++hooks);
@@ -126,6 +127,9 @@ TEST_F(NamedFunctions, TellOfTheHostsLists) {
   name_list_notify_relay1(7, 0, 0, nullptr);
   name_list_rename_relay(8, 0, 0, nullptr, nullptr);
   EXPECT_EQ(heard, (std::vector<std::string>{"b15", "a15", "a17", "c28"}));
+}
+TEST_F(NamedFunctions, TellOfTheHostsLists) {
+  EXPECT_EQ(runChild("NamedFunctions.DISABLED_lists").output, "");
 }
 
 // ---- Switches
@@ -170,3 +174,12 @@ TEST(SystemVersion, FillsWhatTheCallerHasRoomFor) {
   EXPECT_EQ(GetVersionEx_cached(&version), 1);
   EXPECT_NE(version.product, 99);
 }
+
+TEST(Switches, DISABLED_picks) {
+  EXPECT_EQ(show_picks_mode(), 0);
+  add_run_mode(1112);
+  EXPECT_EQ(show_picks_mode(), 1);
+  remove_run_mode(1112);
+  EXPECT_EQ(show_picks_mode(), 1);
+}
+TEST(Switches, PicksStayShown) { EXPECT_EQ(runChild("Switches.DISABLED_picks").output, ""); }

@@ -126,8 +126,11 @@ int32_t input_mode_key() {
 
 namespace {
 
+constexpr int32_t kShowPicks = 1112;  // a run mode
+
 constinit std::atomic<int32_t> events{0};
 constinit std::atomic<int32_t> flag{0};
+constinit std::atomic<uint32_t> auxiliary{0}, counter{0}, kept{0};
 
 }  // namespace
 
@@ -140,3 +143,16 @@ int32_t event_throttle(int32_t event) {
 
 int32_t util_flag() { return flag; }
 int32_t set_util_flag(int32_t value) { return flag.exchange(value); }
+
+int32_t show_picks_mode() {
+  static std::atomic<bool> isOn{plat::FindEnv("ZEM_SHOW_PICKS_MODE") != nullptr};
+  if (!isOn && run_mode_active(kShowPicks)) isOn = true;
+  return isOn;
+}
+
+uint32_t set_aux_value(uint32_t value) { return auxiliary.exchange(value); }
+uint32_t aux_value() { return auxiliary; }
+uint32_t util_counter_next() { return ++counter; }
+uint32_t util_counter_get() { return counter; }
+uint32_t util_value_set(uint32_t value) { return kept = value; }
+uint32_t util_value_get() { return kept; }

@@ -35,3 +35,15 @@ int32_t event_throttle(int32_t event);  // 0 for the first 49 counted ones, else
 
 int32_t util_flag();
 int32_t set_util_flag(int32_t value);  // the one before
+
+// Whether a program shows what is picked: ZEM_SHOW_PICKS_MODE at the first call, or run mode 1112 at any.
+int32_t show_picks_mode();
+
+// ---- Values that nothing else reads
+
+uint32_t set_aux_value(uint32_t value);  // the one before
+uint32_t aux_value();
+uint32_t util_counter_next();  // from 1 on
+uint32_t util_counter_get();
+uint32_t util_value_set(uint32_t value);  // the new one
+uint32_t util_value_get();

@@ -7,6 +7,7 @@
 #include "platform/plat/text.h"
 #include "toolkit/memory/array.h"
 #include "toolkit/report/errors.h"
+#include "toolkit/runtime/arguments.h"
 #include "toolkit/runtime/format_spec.h"
 #include "toolkit/runtime/print.h"
 #include "toolkit/runtime/ring.h"

@@ -1,5 +1,5 @@
 // Damaged formats, input and formulas: foundation/fuzz/fuzz.h.
-#include "foundation/fuzz/fuzz.h"
+#include "toolkit/fuzz.h"
 
 #include <cstring>
 #include <memory>
@@ -16,12 +16,7 @@
 namespace {
 
 using fuzz::below;
-
-void check(bool holds, const char* what) {
-  if (holds) return;
-  fprintf(stderr, "Wrong: %s\n", what);
-  abort();
-}
+using fuzz::check;
 
 // A block of its own, so that the sanitizer sees the first byte behind it.
 template <class Unit>

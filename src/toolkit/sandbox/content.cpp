@@ -38,7 +38,7 @@ void makeFolders(const std::string& path) {
 // The copy can be written: the program may allow that to itself, which isn't done again.
 bool tryToCopy(const std::string& from, const std::string& to) {
   makeFolders(folderOf(to));
-  return plat::CopyFile(from.c_str(), to.c_str()) == 0 && chmod(to.c_str(), 0600) == 0;
+  return plat::CopyFile(from.c_str(), to.c_str()) && chmod(to.c_str(), 0600) == 0;
 }
 [[noreturn]] void failToCopy(const std::string& from, const std::string& to) {
   btkSbController::Abort("can't copy " + from + " to " + to + ": " + strerror(errno));
@@ -66,8 +66,8 @@ bool haveSameContents(const std::string& a, const std::string& b) {
 // A disk's clock may be so coarse that a changed file has its old time.
 bool isUnchanged(const std::string& path, const std::string& copy) {
   struct stat a, b;
-  return plat::Stat(path.c_str(), &a) == 0 && plat::Stat(copy.c_str(), &b) == 0 &&
-         a.st_size >= kSmall && a.st_size == b.st_size && a.st_mtim.tv_sec == b.st_mtim.tv_sec &&
+  return plat::Stat(path.c_str(), &a) && plat::Stat(copy.c_str(), &b) && a.st_size >= kSmall &&
+         a.st_size == b.st_size && a.st_mtim.tv_sec == b.st_mtim.tv_sec &&
          a.st_mtim.tv_nsec == b.st_mtim.tv_nsec && haveSameContents(path, copy);
 }
 
@@ -86,7 +86,9 @@ void overwrite(const std::string& from, const std::string& to) {
   if (!isDone) btkSbController::Abort("can't write " + to);
 }
 
-std::string threadName() { return btk_thread_context()->name; }
+std::string threadName() {
+  return static_cast<btkSbController*>(btk_thread_context_module()->sandboxController)->thread();
+}
 
 }  // namespace
 
@@ -104,10 +106,19 @@ bool btkSbContent::IsDevice(const std::string& name) {
          !plat::IsDirectory(path.c_str());
 }
 
+std::string btkSbContent::ReplayDevice(const std::string& name) {
+  return std::filesystem::is_fifo(win::fileOf(name.c_str())) ? "/dev/null" : name;
+}
+
 btkSbContent::Entry& btkSbContent::enter(const std::string& path, char kind) {
-  const auto [entry, isNew] = entries_.try_emplace(path, Entry{nextId_, kind, {}});
+  const auto [entry, isNew] = entries_.try_emplace({path, kind}, Entry{nextId_, {}});
   if (isNew) nextId_++;
   return entry->second;
+}
+
+bool btkSbContent::isFolder(const btkSbFile& file) {
+  const auto folder = entries_.find({file.name, 'd'});
+  return folder != entries_.end() && folder->second.id == file.id;
 }
 
 // FOLDER/FILE, within a recording.
@@ -212,7 +223,11 @@ std::string btkSbContent::ReplayReadPath(const btkSbFile& file) {
   const std::string copy = copyOf(file.name);
   if (file.id < 0) return copy;
   const std::lock_guard lock(lock_);
-  if (enter(file.name, 'f').kind == 'd') {
+  // Another program may have put the one in place of the other.
+  if (plat::Exists(copy.c_str()) && plat::IsDirectory(copy.c_str()) != isFolder(file)) {
+    plat::RemoveTree(copy.c_str());
+  }
+  if (isFolder(file)) {
     makeFolders(copy);
     return copy;
   }
@@ -246,7 +261,7 @@ void btkSbContent::ReplayTransfer(const btkSbFile& from, const std::string& to, 
   if (from.id < 0) return;
   if (!hasWorked) {
     const std::lock_guard lock(lock_);
-    if (enter(from.name, 'f').kind == 'f') nextVersion(from);  // which was kept before the call
+    if (!isFolder(from)) nextVersion(from);  // which was kept before the call
     return;
   }
   const std::string source = ReplayReadPath(from);
@@ -299,7 +314,7 @@ void btkSbContent::Load() {
     known += ids.size();
     const int32_t id = ids.back();
     ids.pop_back();
-    entries_[path] = {id, kind, ids};
+    entries_[{path, kind}] = {id, ids};
   }
   isRight = isRight && feof(file) && std::cmp_equal(known, nextId_);  // each id has its place
   if (file) fclose(file);
@@ -310,8 +325,9 @@ void btkSbContent::Write() {
   const std::lock_guard lock(lock_);
   const btkSbSettings& settings = btkSbNow->settings;
   std::string map = std::to_string(nextId_) + "\n";
-  for (const auto& [path, entry] : entries_) {
-    map += entry.kind + ("," + std::to_string(entry.earlier.size()));
+  for (const auto& [name, entry] : entries_) {
+    const auto& [path, kind] = name;
+    map += kind + ("," + std::to_string(entry.earlier.size()));
     for (int32_t id : entry.earlier) map += padded(",%06d", id);
     map += padded(",%06d", entry.id) + "=" + onOneLine(path) + "\n";
   }

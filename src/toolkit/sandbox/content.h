@@ -11,6 +11,7 @@
 #include <map>
 #include <mutex>
 #include <string>
+#include <utility>
 #include <vector>
 
 // A file or folder that a call has opened.
@@ -23,8 +24,9 @@ class btkSbContent {
  public:
   // The name as the following have it. A replay has another current folder than the recorded program.
   static std::string Absolute(const std::string& name);
-  // A device or a pipe, also by a link: a replay opens it itself.
+  // A device or a pipe, also by a link: a replay opens it itself, but no pipe, which has nobody at its other end.
   static bool IsDevice(const std::string& name);
+  static std::string ReplayDevice(const std::string& name);
 
   // Of a recording: after the call, and before the program changes anything.
   btkSbFile RecordRead(const std::string& name);   // opened as it was
@@ -46,8 +48,7 @@ class btkSbContent {
  private:
   struct Entry {
     int32_t id;
-    char kind;                     // 'f' or 'd'
-    std::vector<int32_t> earlier;  // ids, before the file was written anew
+    std::vector<int32_t> earlier;  // before the file was written anew
   };
   using Versions = std::map<int32_t, std::vector<int32_t>>;  // by id
   struct Accesses {
@@ -57,13 +58,14 @@ class btkSbContent {
 
   static std::string copyOf(const std::string& path);  // with its folder
   Entry& enter(const std::string& path, char kind);
+  bool isFolder(const btkSbFile& file);
   std::string storeOf(const btkSbFile& file);
   int32_t keep(const btkSbFile& file);
   Accesses& replayedAccesses();
   std::string nextVersion(const btkSbFile& file);
 
   std::mutex lock_;
-  std::map<std::string, Entry> entries_;
+  std::map<std::pair<std::string, char>, Entry> entries_;  // by path and kind, 'f' or 'd'
   int32_t nextId_ = 0;
   std::map<int32_t, int32_t> latest_;         // version that is kept, by id
   std::map<std::string, Versions> seen_;      // by thread, for the new recording

@@ -50,7 +50,8 @@ struct Opens : Field {
     const bool isNew = !keepsContents(call);
     if (isNew && file.id >= 0) content.ReplayFileMade(file.name);
     const std::string name = narrow(at<0>(call));
-    const std::string copy = file.id < 0 && btkSbContent::IsDevice(name) ? name
+    const std::string copy = file.id < 0 && btkSbContent::IsDevice(name)
+                                 ? btkSbContent::ReplayDevice(name)
                              : isNew ? content.ReplayWritePath(file)
                                      : content.ReplayReadPath(file);
     const auto opened = Kind::open(call, copy.c_str(), Kind::how(call));

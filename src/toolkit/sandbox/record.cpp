@@ -17,8 +17,21 @@ void btkSbErrors::restore() const {
   win::SetLastError(last);
 }
 
+std::string btkSbRecord::QuestionOf(const std::function<void(btkSbRecord&)>& fields) {
+  btkSbRecord record;
+  record.mode_ = Mode::Asking;
+  try {
+    fields(record);
+  } catch (const Answered&) {}
+  return record.bytes_;
+}
+
 void btkSbRecord::block(void* bytes, size_t count) {
-  if (!isReading_) {
+  if (!isComparing_ && questionSize_ == std::string::npos) {
+    if (mode_ == Mode::Asking) throw Answered();
+    questionSize_ = bytes_.size();
+  }
+  if (mode_ != Mode::Reading) {
     bytes_.append(static_cast<const char*>(bytes), count);
   } else if (count > bytes_.size() - at_) {
     fail("the record is too short");
@@ -31,7 +44,7 @@ void btkSbRecord::block(void* bytes, size_t count) {
 void btkSbRecord::text(std::string& value) {
   auto length = static_cast<uint32_t>(value.size());
   number(length);
-  if (isReading_) {
+  if (mode_ == Mode::Reading) {
     if (length > bytes_.size() - at_) return fail("the record is too short");
     value.resize(length);
   }
@@ -52,10 +65,17 @@ void btkSbRecord::errors() {
   number(outcome.last);
 }
 
+template <class Value>
+Value btkSbRecord::recorded(Value present, void (btkSbRecord::*exchange)(Value&)) {
+  isComparing_ = true;
+  (this->*exchange)(present);
+  isComparing_ = false;
+  return present;
+}
+
 void btkSbRecord::same(const char* what, int64_t value) {
   const auto present = static_cast<int32_t>(value);
-  int32_t kept = present;
-  number(kept);
+  const int32_t kept = recorded(present, &btkSbRecord::number<int32_t>);
   if (kept != present) {
     fail(std::string(what) + " " + std::to_string(present) + " in place of " +
          std::to_string(kept));
@@ -63,14 +83,12 @@ void btkSbRecord::same(const char* what, int64_t value) {
 }
 
 void btkSbRecord::same(const char* what, std::string_view value) {
-  std::string kept(value);
-  text(kept);
+  const std::string kept = recorded(std::string(value), &btkSbRecord::text);
   if (kept != value) fail(std::string(what) + " " + quoted(value) + " in place of " + quoted(kept));
 }
 
 void btkSbRecord::sameTag(const char* what, bool value) {
-  bool kept = value;
-  tag(kept);
+  const bool kept = recorded(value, &btkSbRecord::tag);
   if (kept != value) fail(std::string(what) + (value ? " in place of none" : " left out"));
 }
 
@@ -78,9 +96,9 @@ void btkSbRecord::optionalBytes(void* bytes, size_t* count, size_t room, size_t 
   sameTag("buffer", bytes);
   uint32_t kept = bytes ? static_cast<uint32_t>(*count) : 0;
   number(kept);
-  if (isReading_ && (kept > room || (kept > 0 && !bytes))) return fail("no room for what it gets");
+  if (isReading() && (kept > room || (kept > 0 && !bytes))) return fail("no room for what it gets");
   block(bytes, kept * unit);
-  if (isReading_) *count = kept;
+  if (isReading()) *count = kept;
 }
 
 void btkSbRecord::optionalBlock(void* bytes, size_t size) {

@@ -1,6 +1,8 @@
 // Inside the library: what all threads share while something is recorded.
 #pragma once
 
+#include <unistd.h>
+
 #include <atomic>
 #include <cstdint>
 #include <cstdio>
@@ -13,25 +15,30 @@
 #include "toolkit/sandbox/environment.h"
 #include "toolkit/sandbox/handles.h"
 #include "toolkit/sandbox/start.h"
+#include "toolkit/sandbox/steps.h"
+#include "toolkit/sandbox/strangers.h"
 
 struct btkSbRecording {
   explicit btkSbRecording(const btkSbSettings& given) : settings(given) {}
   ~btkSbRecording();
 
-  btkSbController* open(const std::string& thread);  // null for one that has ended
+  btkSbController* open(const btkThreadContext* context);  // null for one that has ended
   void close(btkSbController* controller);
+  void leaveOthers();  // at the exit of the process; a replay lets them get as far as they had got
 
+  const pid_t process = getpid();  // not that of its forked children
   btkSbSettings settings;
+  btkSbSteps steps{settings};
+  btkSbStrangers strangers{settings};
   bool ownsWorkingFolder = false;
   const uintptr_t number = ++count;  // differs from that of any other
   btkSbContent content;
   btkSbHandles handles;
   btkSbEnvironment environment;
-  std::atomic<uint32_t> foreignThreads{0};
-  std::atomic<uint32_t> mutexes{0};
 
   std::mutex lock;
   std::map<std::string, btkSbController*> controllers;  // by thread; null when it has ended
+  uint32_t strangerCount = 0;
   std::map<std::string, void (*)()> callbacks;
 
  private:
@@ -44,6 +51,3 @@ inline constinit btkSbRecording* btkSbNow = nullptr;
 FILE* btkSbOpenFile(const std::string& name, const char* mode);
 std::string btkSbReadFile(const std::string& name);
 void btkSbWriteFile(const std::string& name, const std::string& contents);  // in the new recording
-
-// Those of all threads of this process.
-std::vector<std::string> btkSbEventFiles(const std::string& folder);

@@ -1,10 +1,15 @@
 // Whole programs: what they leave when they are replayed, and where a replay stops.
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <sys/stat.h>
 
 #include <filesystem>
 #include <thread>
 
+#include "platform/win/time.h"
+#include "toolkit/core/crit_sec.h"
+#include "toolkit/core/rwlock.h"
+#include "toolkit/core/win_handle.h"
 #include "toolkit/processes/primitives.h"
 #include "toolkit/runtime/table.h"
 #include "toolkit/sandbox/replay_test.h"
@@ -79,20 +84,6 @@ struct Program {
     btk_unlink((folder + "gone").c_str());
   }
 };
-
-std::string treeOf(const std::string& folder) {
-  std::vector<std::string> files;
-  for (const auto& entry : std::filesystem::recursive_directory_iterator(folder)) {
-    std::ifstream file(entry.path());
-    std::ostringstream contents;
-    if (entry.is_regular_file()) contents << file.rdbuf();
-    files.push_back(entry.path().string().substr(folder.size()) + ": " + contents.str());
-  }
-  std::sort(files.begin(), files.end());
-  std::string all;
-  for (const std::string& file : files) all += file + "\n";
-  return all;
-}
 
 }  // namespace
 
@@ -219,7 +210,7 @@ TEST(Recording, AReplayStopsWhereTheProgramAsksForSomethingElse) {
       {"no thread", [&] { btk_access(file.c_str(), 0), contentsOf(file), btk_time(nullptr); },
        "time in place of thread_start"},
       {"another thread", [] { std::thread([] { btk_time(nullptr); }).join(); },
-       "can't open .*other0.main.events"},
+       "a thread begins with time, as none has before"},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
@@ -362,6 +353,24 @@ TEST(Recording, AReplayLeavesWhatEachProgramHasLeft) {
          chmod(log.c_str(), 0600);
        },
        "log: 123\n"},
+      {"a folder, and later a file",
+       [&](const std::string& folder) {
+         const std::string name = folder + "name";
+         btk_mkdir(name.c_str());
+         write(name + "/file", "w", "1");
+         btk_unlink((name + "/file").c_str());
+         btk_rmdir(name.c_str());
+         write(name, "w", "2");
+         write(folder + "other", "w", contentsOf(name));
+       },
+       "name: 2\nother: 2\n"},
+      {"random numbers",
+       [&](const std::string& folder) {
+         const std::string random = contentsOf("/dev/urandom").substr(0, 8);
+         static const std::string first = random;
+         write(folder + "seen", "w", random == first ? "the same" : "others");
+       },
+       "seen: the same\n"},
       {"a move that fails",
        [&](const std::string& folder) {
          write(folder + "file", "w", "1");
@@ -426,6 +435,189 @@ TEST(Recording, KeepsEachVersionThatWasRead) {
 }
 
 // ---- Order
+
+TEST(Recording, ThreadsGetLocksInTheSameOrder) {
+  btkThrMutex light;
+  btkCritSec section(0u);
+  btkReRWLock nested;
+  btkSRWLock slim;
+  btkWinEvent event(false, true);
+  const struct {
+    const char* name;
+    std::function<void()> enter, leave;
+  } locks[] = {
+      {"light", [&] { light.Lock(); }, [&] { light.Unlock(); }},
+      {"section", [&] { section.Enter(); }, [&] { section.Leave(); }},
+      {"nested", [&] { nested.WriteLock(); }, [&] { nested.Unlock(); }},
+      {"slim", [&] { slim.WriteLock(); }, [&] { slim.Unlock(); }},
+      {"event", [&] { event.Wait(); }, [&] { event.Set(); }},
+  };
+  for (const auto& lock : locks) {
+    SCOPED_TRACE(lock.name);
+    // The late thread comes when the other one has been there, or in a replay waits for it.
+    struct Thread {
+      const std::function<void()>& enter;
+      const std::function<void()>& leave;
+      const char* name;
+      bool isLate;
+      std::string& order;
+    };
+    const auto run = [&](int late) {
+      std::string order;
+      Thread threads[] = {{lock.enter, lock.leave, "a", late == 0, order},
+                          {lock.enter, lock.leave, "b", late == 1, order}};
+      win::Handle started[2];
+      for (int i = 0; i < 2; i++) {
+        started[i] = CreateStrictThread(
+            [](void* argument) {
+              const Thread& thread = *static_cast<Thread*>(argument);
+              if (thread.isLate) win::Sleep(20);
+              thread.enter();
+              thread.order += thread.name;
+              thread.leave();
+              return uint32_t{0};
+            },
+            &threads[i]);
+      }
+      for (const win::Handle thread : started) WaitStrictThread(thread, nullptr);
+      for (const win::Handle thread : started) FreeStrictThread(thread);
+      return order;
+    };
+    const Quiet quiet;
+    const TestFolder folder;
+    btkSbStart({BTK_SB_RECORD, folder.path});
+    const std::string order = run(0);
+    btkSbStop();
+    btkSbStart({BTK_SB_REPLAY, "", folder.path});
+    EXPECT_EQ(run(order == "ba" ? 1 : 0), order);
+    btkSbStop();
+  }
+}
+
+TEST(Recording, AReplayNeverWaitsForEver) {
+  const TestFolder folder;
+  static std::atomic<bool> hasCalled;
+  const auto run = [](const btkSbSettings& settings) {
+    btkSbStart(settings);
+    bool isStuck = btkSbIsReplay();
+    const win::Handle thread = CreateStrictThread(
+        [](void* stuck) {
+          if (*static_cast<bool*>(stuck)) win::Sleep(win::FOREVER);
+          btk_access("/", 0);
+          hasCalled = true;
+          return uint32_t{0};
+        },
+        &isStuck);
+    while (!isStuck && !hasCalled) std::this_thread::yield();
+    btk_time(nullptr);
+    WaitStrictThread(thread, nullptr);
+    FreeStrictThread(thread);
+    btkSbStop();
+  };
+  {
+    const Quiet quiet;
+    run({BTK_SB_RECORD, folder.path});
+  }
+  EXPECT_DEATH(run({.flags = BTK_SB_REPLAY, .replayFolder = folder.path, .patience = 0}),
+               "Replay: thread 0 waits with time for access of thread 0-1, which doesn't come");
+}
+
+TEST(Recording, DISABLED_threadsAtWork) {
+  const std::string folder = getenv("FOLDER");
+  btkSbSettings settings = {BTK_SB_RECORD, folder + "recording/"};
+  if (getenv("COPIES")) settings = {BTK_SB_REPLAY, "", folder + "recording/", getenv("COPIES")};
+  btkSbStart(settings);
+  thrEnableThreading();
+  struct Work {
+    std::string folder;
+    thrQueue<int> numbers;
+    thrThread threads[2];
+    std::atomic<int> written;
+  };
+  static Work& work = *new Work;  // used to the very end
+  work.folder = folder + "work/";
+  // Each waits for a second number when it is killed, or the process exits.
+  for (thrThread& thread : work.threads) {
+    thread.SetRunFunction([](thrThread*) {
+      for (;;) add(work.folder + std::to_string(work.numbers.Get()), "done"), work.written++;
+    });
+    thread.Start(thrThread::JOINABLE);
+  }
+  for (const int number : {1, 2}) work.numbers.Put(number);
+  while (!btkSbIsReplay() && work.written < 2) std::this_thread::yield();
+  work.threads[0].Kill();
+  work.threads[0].Wait();
+  exit(0);
+}
+
+TEST(Recording, ThreadsMayBeAtWorkAtTheEnd) {
+  const TestFolder folder;
+  std::filesystem::create_directory(folder.path + "work");
+  for (const std::string copies : {"", "copies/"}) {
+    const std::string place = copies.empty() ? "" : folder.path + copies;
+    const ChildResult result =
+        runChild("Recording.DISABLED_threadsAtWork", {"FOLDER=" + folder.path, "COPIES=" + place});
+    ASSERT_EQ(result.status, 0) << result.output;
+  }
+  const std::string work = folder.path + "work/";
+  EXPECT_EQ(treeOf(work), "1: done\n2: done\n");
+  EXPECT_EQ(treeOf(folder.path + "copies" + work), "1: done\n2: done\n");
+}
+
+// ---- Threads of others
+
+TEST(Recording, KnowsStrangersByTheirFirstCalls) {
+  const Quiet quiet;
+  const TestFolder folder;
+  const auto ask = [](const char* name, std::string* answer) {
+    return std::thread([=] {
+      btk_access(name, 0);
+      win::FileTime time = {};
+      btk_GetSystemTimeAsFileTime(&time);
+      *answer = std::to_string(time.low);
+    });
+  };
+  std::string answers[4];
+  btkSbStart({BTK_SB_RECORD, folder.path});
+  ask("a", &answers[0]).join();
+  ask("b", &answers[1]).join();
+  btkSbStop();
+  btkSbStart({BTK_SB_REPLAY, "", folder.path});
+  std::thread b = ask("b", &answers[3]);
+  win::Sleep(10);
+  ask("a", &answers[2]).join();
+  b.join();
+  btkSbStop();
+  EXPECT_EQ(answers[2], answers[0]);
+  EXPECT_EQ(answers[3], answers[1]);
+}
+
+TEST(Recording, SaysWhenStrangersCantBeToldApart) {
+  const TestFolder folder;
+  const auto run = [&](const btkSbSettings& settings, bool areTogether) {
+    testing::internal::CaptureStderr();
+    btkSbStart(settings);
+    std::atomic<int> calls{0};
+    const auto call = [&] {
+      btk_time(nullptr), calls++;
+      while (areTogether && calls < 2) std::this_thread::yield();
+    };
+    std::thread first(call);
+    if (!areTogether) first.join();
+    std::thread(call).join();
+    if (areTogether) first.join();
+    btkSbStop();
+    return testing::internal::GetCapturedStderr();
+  };
+  const std::string reason = "threads other[01] and other[01] apart: both begin with time";
+  const btkSbSettings record = {BTK_SB_RECORD, folder.path},
+                      replay = {BTK_SB_REPLAY, "", folder.path};
+  EXPECT_THAT(run(record, true), testing::ContainsRegex(reason));
+  EXPECT_DEATH(btkSbStart(replay), reason);
+  for (const btkSbSettings& settings : {record, replay}) {
+    EXPECT_THAT(run(settings, false), testing::Not(testing::ContainsRegex(reason)));
+  }
+}
 
 namespace {
 std::string heard;

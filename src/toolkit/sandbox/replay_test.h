@@ -3,8 +3,12 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cerrno>
+#include <filesystem>
+#include <fstream>
 #include <functional>
+#include <sstream>
 #include <string>
 #include <vector>
 
@@ -17,6 +21,21 @@ struct Quiet {
   Quiet() { testing::internal::CaptureStderr(); }
   ~Quiet() { testing::internal::GetCapturedStderr(); }
 };
+
+// All files below it, with what they hold.
+inline std::string treeOf(const std::string& folder) {
+  std::vector<std::string> files;
+  for (const auto& entry : std::filesystem::recursive_directory_iterator(folder)) {
+    std::ifstream file(entry.path());
+    std::ostringstream contents;
+    if (entry.is_regular_file()) contents << file.rdbuf();
+    files.push_back(entry.path().string().substr(folder.size()) + ": " + contents.str());
+  }
+  std::sort(files.begin(), files.end());
+  std::string all;
+  for (const std::string& file : files) all += file + "\n";
+  return all;
+}
 
 struct ReplayedCall {
   const char* name;

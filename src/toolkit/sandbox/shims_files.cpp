@@ -1,5 +1,6 @@
 // What the C run time opens and closes, and the names that it answers.
 #include <sys/stat.h>
+#include <unistd.h>
 
 #include "platform/win/crt.h"
 #include "platform/win/texts.h"
@@ -52,6 +53,33 @@ template <int N>
 struct Permission : Field {  // counts for new files only
   void exchange(auto& call, btkSbRecord& record) {
     record.same("permission", at<1>(call) & win::OPEN_CREATE ? at<N>(call) : 0);
+  }
+};
+
+// The stream reads by itself, so what a device gives is recorded at its other side.
+ssize_t readDevice(void* device, char* buffer, size_t room) {
+  ssize_t result = -1;
+  btkSbCall(
+      "device_read", [&] { result = read(fileno(static_cast<FILE*>(device)), buffer, room); },
+      [&](btkSbRecord& record) {
+        size_t count = std::max<ssize_t>(result, 0);
+        record.number(result);
+        record.optionalBytes(buffer, &count, room);
+        record.errors();
+      });
+  return result;
+}
+int closeDevice(void* device) { return fclose(static_cast<FILE*>(device)); }
+
+struct ReadsDevice : Field {  // comes behind Opens
+  void exchange(auto& call, btkSbRecord& record) {
+    const std::string mode = narrow(at<1>(call));
+    struct stat info;
+    const bool isDevice = call.result && fstat(fileno(call.result), &info) == 0 &&
+                          !S_ISREG(info.st_mode) && !S_ISDIR(info.st_mode);
+    if (record.isReading() || !isDevice || mode[0] != 'r' || mode.find('+') != mode.npos) return;
+    call.result = fopencookie(call.result, "r", {readDevice, nullptr, nullptr, closeDevice});
+    if (!call.result) btkSbController::Abort("no memory");
   }
 };
 
@@ -151,8 +179,8 @@ void fillFiles() {
   WIDE("_", sopen,   "(%0, %1, %2)", Opens<Descriptor, Number<1>, Number<2>, Permission<3>>, Errors);
   WIDE("",  creat,   "(%0, %1)",     Opens<NewDescriptor, Number<1>>, Errors);
   put<btk_close, Result, ClosesDescriptor, Errors>("close", "(%0)");
-  WIDE("",  fopen,   nullptr,        Opens<Stream, Mode>, Errors);
-  WIDE("_", fsopen,  nullptr,        Opens<Stream, Mode, Number<2>>, Errors);
+  WIDE("",  fopen,   nullptr,        Opens<Stream, Mode>, ReadsDevice, Errors);
+  WIDE("_", fsopen,  nullptr,        Opens<Stream, Mode, Number<2>>, ReadsDevice, Errors);
   WIDE("",  freopen, nullptr,        Opens<SameStream, Mode>, ClosesLost, Errors);
   WIDE("",  fdopen,  nullptr,        OpensDescriptor, Errors);
   put<btk_fclose, Result, ClosesStream, Errors>("fclose", nullptr);

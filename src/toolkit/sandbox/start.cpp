@@ -4,6 +4,7 @@
 #include <unistd.h>
 
 #include <cerrno>
+#include <cstdlib>
 #include <cstring>
 #include <utility>
 
@@ -38,7 +39,7 @@ void makePrivateFolder(const std::string& folder) {
 
 std::string newWorkingFolder() {
   std::string folder = plat::TempFolder() + "/replay-";
-  if (plat::TemporaryFolder(&folder) == 0) return folder + "/";
+  if (plat::TemporaryFolder(&folder)) return folder + "/";
   btkSbController::Abort("can't make " + folder + ": " + strerror(errno));
 }
 
@@ -46,7 +47,10 @@ std::string environmentFile(const btkSbSettings& settings) {
   return settings.processName + ".variables";
 }
 
-// With threads at work at the exit of the process, their records stay as they are: each call is complete in them.
+void beforeExit() {
+  if (btkSbNow && btkSbNow->process == getpid()) btkSbNow->leaveOthers();
+}
+
 void atEnd(void*) {
   if (!btkSbNow) return;
   plat::IsProcessExiting() ? btkSbWriteExitFiles() : btkSbStop();
@@ -73,7 +77,8 @@ void btkSbStart(const btkSbSettings& settings) {
     if (own.recordFolder == own.replayFolder) btkSbController::Abort("it would replace itself");
     makePrivateFolder(own.recordFolder);
     // Threads of an earlier recording would have steps in this one.
-    for (const std::string& name : btkSbEventFiles(own.recordFolder)) unlink(name.c_str());
+    for (const std::string& name : btkSbEventFiles(own, own.recordFolder)) unlink(name.c_str());
+    btkSbNow->strangers.Forget();
   }
   if (own.flags & BTK_SB_REPLAY) {
     // Only calls that are recorded take steps. Without a place, the new recording goes nowhere.
@@ -81,6 +86,8 @@ void btkSbStart(const btkSbSettings& settings) {
     btkSbNow->ownsWorkingFolder = own.workingFolder.empty();
     if (btkSbNow->ownsWorkingFolder) own.workingFolder = newWorkingFolder();
     btkSbNow->content.Load();
+    btkSbNow->steps.Load();
+    btkSbNow->strangers.Load();
     btkSbEnvRead(btkSbNow->environment, btkSbReadFile(own.replayFolder + environmentFile(own)));
   } else {
     for (const std::string& entry : win::GetEnvironmentStrings()) {
@@ -88,8 +95,8 @@ void btkSbStart(const btkSbSettings& settings) {
     }
   }
   btkSbWriteFile(environmentFile(own), btkSbEnvWrite(btkSbNow->environment));
-  btkSbController::resetSteps();
-  static const bool isRegistered = btk_module_register_object(atEnd, nullptr);
+  static const bool isRegistered =
+      btk_module_register_object(atEnd, nullptr) && std::atexit(beforeExit) == 0;
   if (!isRegistered) btkSbController::Abort("no memory");
   btkSbFillOverrideTable();
   btk_set_process_functions(&btkSbProcessFunctions);
@@ -101,7 +108,7 @@ void endReplay() {
   for (const auto& [thread, controller] : btkSbNow->controllers) {
     if (controller) controller->endReplay();
   }
-  if (!btkSbController::areAllStepsTaken()) {
+  if (btkSbNow->steps.Next() != btkSbNow->steps.End()) {
     btkSbController::Abort("it ends before all threads have made their calls");
   }
 }

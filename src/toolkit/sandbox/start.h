@@ -7,8 +7,9 @@
 //   work();  // on copies of the files that were there the first time
 //   btkSbStop();
 //
-// Not recorded are the order in which threads get light locks and events (toolkit/core) or write to a file that others
-// read meanwhile, which std::thread is which when several start at once, and what a FILE reads from a device.
+// Not recorded are the order in which threads write to a file that others read meanwhile, and what a program reads from
+// the descriptor of a device. Threads that others have started at once, as std::thread does, must begin with different
+// calls (strangers.h).
 //
 // A recording holds the environment, the files and the received bytes of its program in clear: its folder is for its
 // owner alone, and one that others can read is refused.
@@ -25,6 +26,7 @@ struct btkSbSettings {
   std::string replayFolder = {};   // a recording
   std::string workingFolder = {};  // "": one that goes at the end
   std::string processName = "main";
+  int32_t patience = 60;  // seconds without any call until a replay knows that one never comes
 };
 
 // Before the first thread that is to be recorded, and after the last.

@@ -12,7 +12,6 @@
 #include "toolkit/report/errors.h"
 #include "toolkit/report/run_mode.h"
 #include "toolkit/runtime/table.h"
-#include "toolkit/utilities/host.h"
 
 namespace {
 
@@ -101,6 +100,8 @@ int32_t sleep_usec(int32_t microseconds) {
   if (microseconds > 0) win::Sleep(microseconds / 1000);
   return 1;
 }
+
+void btk_sleep_seconds(uint32_t seconds) { win::Sleep(seconds * 1000); }
 
 uint32_t btk_sleep(uint32_t seconds) {
   btk_sleep_seconds(seconds);

@@ -38,7 +38,8 @@ int32_t process_user_time(btkTimeVal* time);
 
 int32_t sleep_interval(btkTimeVal time);   // 0: not at all, for nothing and less
 int32_t sleep_usec(int32_t microseconds);  // 1
-uint32_t btk_sleep(uint32_t seconds);      // the same number
+void btk_sleep_seconds(uint32_t seconds);
+uint32_t btk_sleep(uint32_t seconds);  // the same number
 // 3 seconds at most; none in regression tests. 0, or -1 for less than nothing.
 int32_t spg_delay(int32_t tenthsOfASecond);
 

@@ -4,8 +4,10 @@
 #pragma once
 
 #include <cstdint>
+#include <cstring>
 
 #include "platform/win/module.h"
+#include "platform/win/process.h"
 
 // ZEM_TK_DBG_DLL_LOAD prints a failure as a message instead.
 int32_t dll_load(const char* name, win::Module* module, int32_t unused);
@@ -39,3 +41,17 @@ int32_t os_set_current_dir_w(const char16_t* folder);  // of the whole process
 int32_t os_get_current_dir_w(char16_t folder[259]);    // its length
 int32_t os_volume_info_w(const char16_t* root, char16_t label[259], char16_t fileSystem[31]);
 char* os_tempnam(const char* folder, const char* prefix);  // for free()
+
+// ---- Names that the C library has, too
+
+inline uint32_t btk_getpid() { return win::GetCurrentProcessId(); }
+inline int32_t btk_getuid() { return 0; }  // files report the same owner (btk_stat)
+inline int32_t btk_getgid() { return 0; }
+inline int32_t btk_bzero(void* bytes, uint32_t count) {
+  if (count) memset(bytes, 0, count);
+  return 0;
+}
+inline int32_t btk_bcopy(const void* from, void* to, uint32_t count) {
+  if (count) memmove(to, from, count);
+  return 0;
+}

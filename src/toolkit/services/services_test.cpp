@@ -18,7 +18,6 @@
 #include "toolkit/services/network_check.h"
 #include "toolkit/services/pipes.h"
 #include "toolkit/services/program_identity.h"
-#include "toolkit/services/small.h"
 #include "toolkit/services/version.h"
 #include "toolkit/test_child.h"
 
@@ -167,7 +166,8 @@ TEST(Clocks, GiveRandomNumbersOfTwoHalves) {
   EXPECT_EQ(any, 0x7FFF7FFFu);
 }
 
-TEST(Clocks, AddTheStepsOfTheStart) {
+// Steps stay for the life of the process.
+TEST(Clocks, DISABLED_steps) {
   for (const auto& [text, seconds] : {std::pair("a:one\n", 1.0),
                                       {"b:two\n", 2},
                                       {"c:three\n", 4},
@@ -181,6 +181,7 @@ TEST(Clocks, AddTheStepsOfTheStart) {
   EXPECT_EQ(zem_get_startup_timing_between("three", "one"), 1);  // before the first
   EXPECT_EQ(zem_get_startup_timing_between("three", "none"), 4 + 8 + 16);
 }
+TEST(Clocks, AddTheStepsOfTheStart) { EXPECT_EQ(runChild("Clocks.DISABLED_steps").output, ""); }
 
 TEST(Clocks, DISABLED_report) {
   time_report_fps({0, 20000}, "view");
@@ -228,63 +229,6 @@ TEST(ProgramIdentity, IsThatOfTheProduct) {
   set_window7_appid(3);
   EXPECT_STREQ(current_app_name(), "Viewer");
   EXPECT_EQ(std::u16string(get_windows7_appid(3)), u"ZOK.Viewer");
-}
-
-// ---- Small helpers
-
-TEST(Small, FlagsAreComparedAsSigned) {
-  EXPECT_EQ(flags_any(3, 1), 1);
-  EXPECT_EQ(flags_any(0x80000001, 0x80000001), 0);
-  EXPECT_EQ(flags_all(0, 8), 1);
-  EXPECT_EQ(flags_all(3, 1), 0);
-  uint32_t word = 6;
-  EXPECT_EQ(flags_set(&word, 3, 0), 6u);
-  EXPECT_EQ(flags_set(&word, 1, 1), 4u);
-  EXPECT_EQ(word, 5u);
-  EXPECT_EQ(lowest_bit_index(0), 0);
-  EXPECT_EQ(lowest_bit_index(8), 4);
-  EXPECT_EQ(lowest_bit_index(0x80000000), 32);
-}
-
-TEST(Small, DISABLED_print) {
-  int32_t* numbers = nullptr;
-  for (int32_t number : {1, -2}) xar_append(&numbers, number);
-  int64_t* wide = nullptr;
-  xar_append(&wide, int64_t{1});
-  print_int_xarray(nullptr, "ids", numbers);
-  print_int_xarray(nullptr, "ids", nullptr);
-  print_int_xarray(nullptr, "ids", reinterpret_cast<int32_t*>(wide));
-  xar_free(&numbers);
-  xar_free(&wide);
-}
-TEST(Small, ArraysAreWrittenInALine) {
-  EXPECT_EQ(runChild("Small.DISABLED_print").output, "ids[1, -2]\nids<NULL>\nids<INVALID>");
-}
-
-TEST(Small, DISABLED_picks) {
-  EXPECT_EQ(show_picks_mode(), 0);
-  add_run_mode(1112);
-  EXPECT_EQ(show_picks_mode(), 1);
-  remove_run_mode(1112);
-  EXPECT_EQ(show_picks_mode(), 1);
-}
-TEST(Small, PicksStayShown) { EXPECT_EQ(runChild("Small.DISABLED_picks").output, ""); }
-
-TEST(Small, AnswersAreObscured) {
-  btkScrambled given, answer;
-  const auto ask = [&](const char* text) {
-    btk_scramble(&given, text, 5);
-    obscured_answer(&given, &answer);
-    return std::string(btk_unscramble_ring(&answer));
-  };
-  EXPECT_EQ(ask("bolt"), "");
-  btkObscuredAnswers answers;
-  btk_scramble(&answers.reference, "bolt", 1);
-  btk_scramble(&answers.whenSame, "yes", 2);
-  btk_scramble(&answers.whenOther, "no", 3);
-  set_obscured_answers(answers);
-  EXPECT_EQ(ask("bolt"), "yes");
-  EXPECT_EQ(ask("nut"), "no");
 }
 
 // ---- The error log

@@ -13,6 +13,7 @@
 #include "platform/win/wait.h"
 #include "toolkit/memory/array.h"
 #include "toolkit/services/alarm.h"
+#include "toolkit/test_child.h"
 
 namespace {
 
@@ -104,7 +105,8 @@ TEST_F(Signals, ThatAreMissingChangeNothing) {
   EXPECT_EQ(sig_install(&item, nullptr), 0);
 }
 
-TEST_F(Signals, StandOnAStackForDebugging) {
+// The lowest entry stays for the life of the process.
+TEST_F(Signals, DISABLED_stack) {
   btkSignalItem item;
   btkSignalItem* top;
   sig_item_init(&item, 3, nullptr, nullptr, nullptr, 0, nullptr);
@@ -121,6 +123,11 @@ TEST_F(Signals, StandOnAStackForDebugging) {
   EXPECT_EQ(sigstack_pop(3, &top), BTK_SIGNAL_REFUSED);
   item.signal = 40;
   EXPECT_EQ(sigstack_push(&item), BTK_SIGNAL_BAD_ARGUMENT);
+}
+TEST_F(Signals, StandOnAStackForDebugging) {
+  EXPECT_EQ(runChild("Signals.DISABLED_stack").output,
+            "EXCEEDED DEBUG SIGNAL HANDLER STACK\nINCREASE THE VALUE OF MAX_SIGSTACK_SIZE \n"
+            "EXHAUSTED DEBUG SIGNAL HANDLER STACK");
 }
 
 TEST_F(Signals, EndOtherProcesses) {

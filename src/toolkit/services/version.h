@@ -1,7 +1,7 @@
 // What this build is called, and how releases, builds and types of machines are named.
 //
 // A date code orders builds in time: year, week and one digit, as 2019010. With a release in front it is a build
-// number (utilities/release.h).
+// number (release.h).
 #pragma once
 
 #include <cstdint>

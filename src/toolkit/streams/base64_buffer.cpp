@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cassert>
 
-#include "toolkit/utilities/base64.h"
+#include "toolkit/codecs/base64.h"
 
 void btkBase64StreamBuf::Attach(std::streambuf* device, size_t chunk) {
   assert(device && chunk > 0);

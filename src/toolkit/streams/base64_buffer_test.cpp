@@ -4,7 +4,7 @@
 
 #include <sstream>
 
-#include "toolkit/utilities/base64.h"
+#include "toolkit/codecs/base64.h"
 
 namespace {
 

@@ -3,6 +3,7 @@
 #include <mutex>
 
 #include "platform/win/console.h"
+#include "platform/win/wait.h"
 #include "toolkit/processes/primitives.h"
 
 namespace {
@@ -23,7 +24,7 @@ Signal& recordOf(btkConsoleSignal signal) { return signals[static_cast<int32_t>(
 bool handle(uint32_t type) {
   const bool isLogoff = type == win::CONSOLE_LOGOFF;
   if (!isLogoff && type != win::CONSOLE_INTERRUPT && type != win::CONSOLE_BREAK) return false;
-  return Event_Set(
+  return win::SetEvent(
       recordOf(isLogoff ? btkConsoleSignal::Logoff : btkConsoleSignal::Interrupt).event);
 }
 

@@ -11,6 +11,7 @@ void btkIMPStreamBuf::Attach(std::streambuf* device, std::string_view boundary) 
   boundary_.assign("--").append(boundary);
   place_ = device ? Place::InPart : Place::AtEnd;
   isLineStart_ = true;
+  isCut_ = false;
   held_.clear();
   setg(nullptr, nullptr, nullptr);
 }
@@ -51,6 +52,7 @@ void btkIMPStreamBuf::takeLine() {
   held_.clear();
   if (!readPiece()) {
     place_ = Place::AtEnd;
+    isCut_ = true;
     return;
   }
   if (isLineStart_ && isBoundary()) {
@@ -72,7 +74,8 @@ bool btkIMPStreamBuf::isBoundary() {
   const std::string_view rest = std::string_view(piece_).substr(boundary_.size());
   const bool isLast = rest.starts_with("--");
   if (!isLast && rest.find_first_not_of(" \t\r\n") != rest.npos) return false;
-  place_ = isLast || !rest.ends_with('\n') ? Place::AtEnd : Place::AtBoundary;
+  isCut_ = !isLast && !rest.ends_with('\n');
+  place_ = isLast || isCut_ ? Place::AtEnd : Place::AtBoundary;
   isLineStart_ = true;
   return true;
 }

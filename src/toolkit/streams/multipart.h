@@ -21,6 +21,7 @@ class btkIMPStreamBuf : public std::streambuf {
 
   // Leaves out what wasn't read of this part. False: it was the last one, or the body was cut.
   bool NextPart();
+  bool IsCut() const { return isCut_; }  // it has ended before its last boundary
 
  protected:
   int_type underflow() override;
@@ -36,6 +37,7 @@ class btkIMPStreamBuf : public std::streambuf {
   std::string boundary_;  // with its "--"
   Place place_ = Place::AtEnd;
   bool isLineStart_ = true;
+  bool isCut_ = false;
   std::string piece_;  // a line with its end, or a part of a long one
   std::string held_;   // the line end before, which belongs to a boundary that may follow
   std::string area_;   // what is being read

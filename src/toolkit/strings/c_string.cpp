@@ -24,12 +24,11 @@ Unit* copyOf(std::basic_string_view<Unit> text) {
 
 template <class Unit>
 Unit* tokenize(Unit* text, const Unit* separators, Unit** position) {
-  using View = std::basic_string_view<Unit>;
   if (!text) text = *position;
   if (!text) return nullptr;
-  text += btkSpanIn(View(text), separators);
-  Unit* end = text + btkSpanNotIn(View(text), separators);
-  *position = end + btkSpanIn(View(end), separators);
+  text += btkSpanIn(text, separators);
+  Unit* end = text + btkSpanNotIn(text, separators);
+  *position = end + btkSpanIn(end, separators);
   *end = 0;
   return end == text ? nullptr : text;
 }

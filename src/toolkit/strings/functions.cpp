@@ -35,12 +35,12 @@ int substitute(const char* name, Unit* to, View<Unit> text, View<Unit> part, Vie
 }
 
 template <class Unit>
-bool nextWord(const Unit* text, const Unit* limit, View<Unit> separators, const Unit** start,
+bool nextWord(const Unit* text, const Unit* limit, const Unit* separators, const Unit** start,
               const Unit** end) {
-  const Unit* begin = text + btkSpanIn(View<Unit>(text), separators);
+  const Unit* begin = text + btkSpanIn(text, separators);
   if (!*begin || (limit && begin >= limit)) return false;
   *start = begin;
-  *end = begin + btkSpanNotIn(View<Unit>(begin), separators);
+  *end = begin + btkSpanNotIn(begin, separators);
   if (limit) *end = std::min(*end, limit);
   return true;
 }

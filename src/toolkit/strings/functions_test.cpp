@@ -103,6 +103,21 @@ TEST_F(StringFunctions, FindWords) {
   EXPECT_TRUE(words.IsEmpty() && !words.IsNull());
 }
 
+// Whoever measures the rest of a text at each of its words leaves these, which have no end.
+TEST_F(StringFunctions, LookNoFurtherThanTheWord) {
+  const std::vector<char> narrow = {',', 'a', ',', 'b'};
+  const char *start, *end;
+  EXPECT_TRUE(btkStringNextWord(narrow.data(), nullptr, ",", &start, &end));
+  EXPECT_EQ(std::string(start, end), "a");
+  std::vector<char16_t> wide = {',', 'a', ',', 'b'};
+  const char16_t *wideStart, *wideEnd;
+  EXPECT_TRUE(btkWStringNextWord(wide.data(), nullptr, u",", &wideStart, &wideEnd));
+  EXPECT_EQ(std::u16string(wideStart, wideEnd), u"a");
+  char16_t* next = nullptr;
+  EXPECT_EQ(btk_wcs_tokenize(wide.data(), u",", &next), &wide[1]);
+  EXPECT_EQ(next, &wide[3]);
+}
+
 TEST_F(StringFunctions, ReadWholeNumbers) {
   errno = 7;
   int32_t number = 1;

@@ -43,6 +43,17 @@ btkPageCharacter eucOfSjis(btkPageCharacter character) {
   return {{static_cast<char>(*bytes | 0x80), static_cast<char>(bytes[1] | 0x80)}, 2};
 }
 
+// Unicode has some signs of JIS twice, and page 932 knows the other one.
+char16_t signOfPage(char16_t unit) {
+  constexpr char16_t kSigns[][2] = {{0x2014, 0x2015}, {0x2016, 0x2225}, {0x2212, 0xFF0D},
+                                    {0x301C, 0xFF5E}, {0xA2, 0xFFE0},   {0xA3, 0xFFE1},
+                                    {0xAC, 0xFFE2}};
+  for (const auto& [sign, known] : kSigns) {
+    if (unit == sign) return known;
+  }
+  return unit;
+}
+
 // Page 932 has some characters of names twice, and writes them where EUC has no row. The others are in these.
 btkPageCharacter findInLastRows(const btkCodePage& euc, char16_t unit) {
   for (int row = 0xF9; row <= 0xFC; row++) {
@@ -100,6 +111,7 @@ bool btkCodePage::read(char16_t* unit, const char* bytes, int32_t count) const {
 }
 btkPageCharacter btkCodePage::write(char16_t unit) const {
   if (unit < 0x80) return {{static_cast<char>(unit)}, 1};
+  if (number_ == kJapanese) unit = signOfPage(unit);
   btkPageCharacter character;
   UErrorCode error = U_ZERO_ERROR;
   if (converter_) {

@@ -67,7 +67,7 @@ struct ReadCodes {
     const char16_t* const next =
         **from == '=' ? escape_decode(*from, end, escaped, &count, &isCut) : nullptr;
     if (next) {
-      char32_t character;
+      char32_t character = 0;
       for (const char16_t* at = escaped; at < escaped + count; units->add(character)) {
         at += utf::read(at, escaped + count, &character);
       }

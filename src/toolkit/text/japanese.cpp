@@ -7,6 +7,7 @@
 #include <string>
 #include <utility>
 
+#include "toolkit/text/ascii.h"
 #include "toolkit/text/code_page.h"
 #include "toolkit/text/copies.h"
 #include "toolkit/text/language.h"
@@ -24,8 +25,8 @@ bool hasPackedCodes(int32_t language) {
 }
 
 int32_t hexDigits(const char* digits) {
-  if (!isxdigit(number(digits[0])) || !isxdigit(number(digits[1]))) return -1;
-  return std::stoi(std::string(digits, 2), nullptr, 16);
+  if (!btk_is_hex_digit(digits[0]) || !btk_is_hex_digit(digits[1])) return -1;
+  return btk_hex_value(digits[0]) << 4 | btk_hex_value(digits[1]);
 }
 
 }  // namespace

@@ -5,6 +5,7 @@
 #include <string>
 
 #include "platform/plat/env.h"
+#include "toolkit/core/text_mode.h"
 #include "toolkit/report/console.h"
 #include "toolkit/text/languages.h"
 
@@ -14,6 +15,12 @@ constinit std::atomic<int32_t> current{BTK_LANGUAGE_UNKNOWN};
 constinit std::atomic<int32_t> ofFile{BTK_LANGUAGE_UNKNOWN};
 constinit std::atomic<int32_t> keepsCurrent{1};
 constinit std::atomic<bool> isCForced{false};
+
+// Without Unicode a language that isn't the toolkit's own has text of single bytes, unless it says otherwise.
+int32_t findCode() {
+  const int32_t code = btk_language_lang_code(btk_get_language_id());
+  return lang_is_custom(code) && !btk_unicode_mode() ? lang_custom_locale_code() : code;
+}
 
 int32_t knownOrCurrent(int32_t code) {
   return lang_is_valid_code(code) ? code : lang_get_current();
@@ -37,7 +44,7 @@ int32_t checkFile(int32_t code, const char* warning) {
 int32_t lang_get_current() {
   int32_t code = current;
   if (code != BTK_LANGUAGE_UNKNOWN) return code;
-  const int32_t found = btk_language_lang_code(btk_get_language_id());
+  const int32_t found = findCode();
   return current.compare_exchange_strong(code, found) ? found : code;
 }
 int32_t lang_set_current(int32_t code) { return current.exchange(code); }
@@ -62,6 +69,10 @@ int32_t lang_force_c_locale() {
   return BTK_ENGLISH;
 }
 
+int32_t lang_custom_locale_code() {
+  const char* const isMultibyte = plat::GetEnv("CUSTOM_LOCALE_IS_MULTIBYTE");
+  return isMultibyte && strcasecmp(isMultibyte, "true") == 0 ? BTK_CUSTOM_MULTIBYTE : BTK_CUSTOM;
+}
 int32_t lang_custom_text_dir(char* directory) {
   const char* const wanted = plat::GetEnv("CUSTOM_LOCALE_TEXT_DIR");
   if (!lang_is_custom(lang_get_current()) || !wanted || strlen(wanted) > 31) return 0;

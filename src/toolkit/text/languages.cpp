@@ -3,6 +3,7 @@
 #include <unicode/uloc.h>
 
 #include <algorithm>
+#include <array>
 #include <atomic>
 #include <cstdio>
 #include <cstdlib>
@@ -264,6 +265,15 @@ const Language* languageOf(int32_t id) {
 int32_t btk_get_language_id() { return session().id; }
 const char* btk_current_locale() { return session().locale; }
 
+const char* const* btk_language_words() {
+  static constexpr auto words = [] {
+    std::array<const char*, kLast> all;
+    std::transform(kLanguages, std::end(kLanguages), all.begin(),
+                   [](const Language& language) { return language.word; });
+    return all;
+  }();
+  return words.data();
+}
 const char* btk_language_word(int32_t id) {
   const Language* language = languageOf(id);
   return language ? language->word : "usascii";

@@ -18,6 +18,7 @@ const char* btk_current_locale();  // as ICU knows it: "de_AT"
 
 // ---- What belongs to a language. 0 stands for the session's; English answers for unknown numbers.
 
+const char* const* btk_language_words();        // of all 20, number 1 first
 const char* btk_language_word(int32_t id);      // "german"
 const char* btk_language_iso_code(int32_t id);  // "de"
 const char* btk_language_locale(int32_t id);    // "de_DE"

@@ -45,6 +45,12 @@ TEST(Languages, WhatBelongsToThem) {
   EXPECT_EQ(btk_language_id_by_host_number(22), -1);
 }
 
+TEST(Languages, HaveTheirWordsInOrder) {
+  for (int32_t id = 1; id <= 20; id++) {
+    EXPECT_STREQ(btk_language_words()[id - 1], btk_language_word(id));
+  }
+}
+
 void print() {
   printf("%d %s %s %d", btk_get_language_id(), btk_language_iso_code(0), btk_current_locale(),
          lang_get_current());
@@ -81,6 +87,19 @@ TEST(Languages, TheSessionsIsThatOfTheEnvironment) {
         runChild("Languages.DISABLED_session",
                  {std::string("ZEM_LANG=") + c.wanted, std::string("LANG=") + c.lang, "LC_ALL="});
     EXPECT_EQ(child.output, c.found);
+  }
+}
+
+TEST(Languages, OfOnesOwnSayWithoutUnicodeWhetherTheyAreMultibyte) {
+  const struct {
+    const char* isMultibyte;
+    const char* found;
+  } cases[] = {{"TRUE", "-3 sv sv_SE 6"}, {"", "-3 sv sv_SE 11"}, {"1", "-3 sv sv_SE 11"}};
+  for (const auto& c : cases) {
+    const ChildResult child = runChild(
+        "Languages.DISABLED_session", {"ZEM_LANG=", "LANG=sv_SE.UTF-8", "BTK_UNICODE_DISABLED=1",
+                                       std::string("CUSTOM_LOCALE_IS_MULTIBYTE=") + c.isMultibyte});
+    EXPECT_EQ(child.output, c.found) << c.isMultibyte;
   }
 }
 

@@ -70,6 +70,14 @@ TEST(Legacy, EachLanguageHasItsEncoding) {
   EXPECT_EQ(write(u"日本語ｱ", 1), "\x93\xFA\x96\x7B\x8C\xEA\xB1");
 }
 
+// Unicode has them twice: here those of JIS, while the code page reads others.
+TEST(Legacy, SignsOfJisStay) {
+  const Speaking japanese(BTK_JAPANESE);
+  const std::u16string signs = u"—‖−〜¢£¬";
+  EXPECT_EQ(write(signs), "\xA1\xBD\xA1\xC2\xA1\xDD\xA1\xC1\xA1\xF1\xA1\xF2\xA2\xCC");
+  EXPECT_EQ(write(signs, 1), "\x81\x5C\x81\x61\x81\x7C\x81\x60\x81\x91\x81\x92\x81\xCA");
+}
+
 TEST(Legacy, WhatIsMissingLeavesABlankAndTheRest) {
   const Speaking speaking(BTK_JAPANESE);
   testing::internal::CaptureStdout();

@@ -40,7 +40,7 @@ bool thrCondition::waitForSignal(const btkDeadline& deadline) {
     }
     return waiter.isSignalled;
   };
-  return waiter.hasSeenSignal = order_.Wait(*inner_, sleep);
+  return waiter.hasSeenSignal = inner_->Leave(sleep);
 }
 
 void thrCondition::signalFirst() {
@@ -65,14 +65,14 @@ bool thrCondition::TimedWait(const btkTimeVal& limit) {
 
 void thrCondition::Signal() {
   if (!isOn() || !inner_) return;
-  order_.Lock(*inner_);
+  inner_->Lock();
   signalFirst();
   inner_->Unlock();
 }
 
 void thrCondition::Broadcast() {
   if (!isOn() || !inner_) return;
-  order_.Lock(*inner_);
+  inner_->Lock();
   while (first_) signalFirst();
   inner_->Unlock();
 }

@@ -1,5 +1,7 @@
 #include "toolkit/threads/mutex.h"
 
+#include <pthread.h>
+
 #include <mutex>
 #include <utility>
 #include <vector>
@@ -30,10 +32,37 @@ thrMutex::~thrMutex() {
     if (previous_) previous_->next_ = next_;
     (next_ ? next_->previous_ : newest) = previous_;
   }
-  if (!inner_ || !inner_->TryLock()) return;
-  inner_->Unlock();
+  // Nor has this a place in a recording: a forked child does it, too.
+  win::CriticalSection* const section = inner_ ? inner_->NativeHandle() : nullptr;
+  if (!section || !win::TryEnterCriticalSection(section)) return;
+  win::LeaveCriticalSection(section);
   delete inner_;
 }
+
+// ---- Forks
+
+// The only thread of the child keeps what it had locked. The system knows it by another number there, and would refuse
+// to unlock.
+void thrKeepMutexesInChild() {
+  for (thrMutex* mutex = newest; mutex; mutex = mutex->previous_) {
+    win::CriticalSection* const section =
+        mutex->isMine() && mutex->inner_ ? mutex->inner_->NativeHandle() : nullptr;
+    if (!section) continue;
+    win::InitializeCriticalSection(section);
+    win::EnterCriticalSection(section);
+  }
+  listLock.unlock();
+}
+
+namespace {
+
+__attribute__((constructor)) void watchForks() {
+  pthread_atfork([] { listLock.lock(); }, [] { listLock.unlock(); }, thrKeepMutexesInChild);
+}
+
+}  // namespace
+
+// ---- Their work
 
 bool thrMutex::turnOn() {
   if (!thrThreadingEnabled()) return false;
@@ -63,7 +92,7 @@ bool thrMutex::tryLock() {
     }
     return isRecursive_;
   }
-  if (!inner_ || !order_.TryLock(*inner_)) return false;
+  if (!inner_ || !inner_->TryLock()) return false;
   takeLevels(1);
   return true;
 }
@@ -96,7 +125,7 @@ uint32_t thrMutex::unlockAll() {
 
 void thrMutex::lockTimes(uint32_t levels) {
   if (levels == 0) return;
-  if (inner_) order_.Lock(*inner_);
+  if (inner_) inner_->Lock();
   takeLevels(levels);
 }
 

@@ -4,11 +4,10 @@
 //   const thrLocker locker(&mutex);
 //
 // A second lock of one that isn't recursive, and unlocking somebody else's, stop the process. What a thread of this
-// library still holds when it ends is unlocked.
+// library still holds when it ends is unlocked. A forked child has what the thread that forked it had locked.
 #pragma once
 
 #include "toolkit/core/lock.h"
-#include "toolkit/sandbox/mutex.h"
 #include "toolkit/threads/library.h"
 
 class thrMutex : public thrBaseObject {
@@ -36,8 +35,6 @@ class thrMutex : public thrBaseObject {
   uint32_t unlockAll();
   void lockTimes(uint32_t levels);
 
-  btkSbThrMutexImpl order_;  // in which threads get the inner lock
-
   // For the owner: the same, with the inner lock as it is.
   uint32_t dropLevels();
   void takeLevels(uint32_t levels);
@@ -47,6 +44,7 @@ class thrMutex : public thrBaseObject {
 
  private:
   friend void thrReleaseThreadMutexes(uint32_t thread);
+  friend void thrKeepMutexesInChild();
   enum class State : uint8_t { None, Waiting, On };  // None: not yet, or no longer there
 
   bool turnOn();

@@ -35,6 +35,12 @@ struct thrStartupInfo : btkHeapObject {
 
 namespace {
 
+// For the library's own events, which have no place in a recording.
+void set(const btkWinEvent& event) { win::SetEvent(event.Handle()); }
+bool wait(const btkWinEvent& event, const btkTimeVal& limit = btkTimeVal::Infinite()) {
+  return win::WaitForSingleObject(event.Handle(), limit.ToWait()) == win::WAIT_DONE;
+}
+
 constexpr int32_t kMostWaiting = 15;
 constexpr int32_t kAlwaysWaiting = 3;  // the others end when nobody needs them for a while
 constexpr int32_t kIdleSeconds = 60;
@@ -85,8 +91,7 @@ bool waitForRun(thrStartupInfo* system) {
   while (!threads.areEnding) {
     const bool isExtra = waiting.count > kAlwaysWaiting;
     lock.unlock();
-    const bool isWoken = system->wake.WaitTimed(isExtra ? btkTimeVal(kIdleSeconds, 0)
-                                                        : btkTimeVal::Infinite()) == BTK_E_OK;
+    const bool isWoken = isExtra ? wait(system->wake, {kIdleSeconds, 0}) : wait(system->wake);
     lock.lock();
     if (system->owner) return true;
     if (!isWoken && waiting.count > kAlwaysWaiting) break;
@@ -158,7 +163,7 @@ thrRun::~thrRun() {
   threads.runs--;
   if (isDeleted) return;
   thread_->system_ = nullptr;
-  thread_->ended_.Set();  // from now on the object may be gone
+  set(thread_->ended_);  // from now on the object may be gone
 }
 
 namespace {
@@ -238,14 +243,14 @@ bool thrThread::StartThread(int32_t kind, uint32_t stackSize, thrThreadPriority 
   assert(state_ != State::Running);
   const State before = std::exchange(state_, State::Running);
   kind_ = kind;
-  kind == DETACHED ? ended_.Set() : ended_.Reset();
+  kind == DETACHED ? win::SetEvent(ended_.Handle()) : win::ResetEvent(ended_.Handle());
   threads.runs++;
   if (stackSize == 0 && threads.waiting.count > 0) {
     system_ = threads.waiting.data[0];
     threads.waiting.remove(0);
     nameThread(system_);
     system_->owner = this;
-    system_->wake.Set();
+    set(system_->wake);
     return true;
   }
 
@@ -259,7 +264,7 @@ bool thrThread::StartThread(int32_t kind, uint32_t stackSize, thrThreadPriority 
   delete system;
   system_ = nullptr;
   threads.runs--;
-  ended_.Set();
+  set(ended_);
   state_ = before;
   return false;
 }
@@ -267,7 +272,7 @@ bool thrThread::StartThread(int32_t kind, uint32_t stackSize, thrThreadPriority 
 void thrThread::Wait() {
   if (!thrThreadingEnabled() || thrGetCurrentThread() == this) return;
   btkSbThreadSync("thread_wait");
-  ended_.Wait();
+  wait(ended_);
 }
 
 // False for a run that somebody has killed.
@@ -280,6 +285,7 @@ bool thrThread::finish() {
 void thrThread::Kill() {
   if (!thrThreadingEnabled()) return;
   if (thrGetCurrentThread() == this) Exit();
+  btkSbThreadSync("thread_kill");
   const std::lock_guard lock(threads.lock);
   if (kind_ == DETACHED || state_ != State::Running) return;
   state_ = State::Killed;
@@ -310,7 +316,7 @@ void thrIdlePoolShutdown() {
   {
     const std::lock_guard lock(threads.lock);
     threads.areEnding = true;
-    for (thrStartupInfo* system : threads.waiting) system->wake.Set();
+    for (thrStartupInfo* system : threads.waiting) set(system->wake);
     all = std::exchange(threads.all, {});
   }
   for (thrStartupInfo* system : all) closeThread(system);

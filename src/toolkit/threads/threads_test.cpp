@@ -13,6 +13,7 @@
 #include "toolkit/core/cleanup.h"
 #include "toolkit/core/hooks.h"
 #include "toolkit/core/thread_context.h"
+#include "toolkit/services/clocks.h"
 #include "toolkit/test_child.h"
 #include "toolkit/threads/local.h"
 #include "toolkit/threads/mutex.h"
@@ -129,6 +130,8 @@ TEST_F(Threads, CanBeEndedWhereverTheyWait) {
   } cases[] = {
       {"by another thread", [&] { never.Decrement(); }},
       {"asleep", [] { thrThreadSleep(60000); }},
+      {"asleep for seconds", [] { btk_sleep_seconds(60); }},
+      {"never asleep for long", [] { while (true) thrThreadSleep(0); }},
       {"by itself", [&] { thrGetCurrentThread()->Kill(); }},
   };
   for (const auto& each : cases) {

@@ -105,6 +105,7 @@ TEST(Trace, TextsGoOutInOnePiece) {
   stream << "more";
   stream.Flush();
   EXPECT_EQ(log, "[x-120.51ff][][more]");
+  btk_trace_set_channel(2, sink);  // what is switched off stays so after the end
   btk_trace_shutdown();
 }
 

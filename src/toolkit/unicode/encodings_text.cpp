@@ -139,17 +139,21 @@ btkStatus copyUtf8(const Target& target, const char* from, int64_t count) {
   return written == BTK_E_OK ? utf::statusOf(result) : written;
 }
 
+template <class To, class From, template <class> class Target>
+btkStatus transcodeUtf8(const Target<To>& target, const From* from, int64_t count,
+                        int32_t encoding) {
+  if constexpr (sizeof(To) == 1 && sizeof(From) == 1) {
+    if (encoding == BTK_ENC_UTF8) return copyUtf8(target, from, count);
+  }
+  return transcode(target, from, count);
+}
+
 template <class Unit, template <class> class Target>
 btkStatus readNarrow(const Target<Unit>& target, const char* from, int64_t count, int32_t encoding,
                      bool hasEscapes = true) {
   const int32_t number = btk_resolve_encoding(encoding);
   const btkEncodingRow* row = btk_encoding_row(number);
-  if (isUtf8(row)) {
-    if constexpr (sizeof(Unit) == 1) {
-      if (number == BTK_ENC_UTF8) return copyUtf8(target, from, count);
-    }
-    return transcode(target, from, count);
-  }
+  if (isUtf8(row)) return transcodeUtf8(target, from, count, number);
   if constexpr (sizeof(Unit) == 2) {
     const char* const end = from ? endOf(from, count, row->unit_size) : nullptr;
     if (from == end) return transcode(target, from ? u"" : nullptr, 0);
@@ -175,12 +179,7 @@ btkStatus writeNarrow(const Target<char>& target, const Unit* from, int64_t coun
   if (isLossy) *isLossy = 0;
   const int32_t number = btk_resolve_encoding(encoding);
   const btkEncodingRow* row = btk_encoding_row(number);
-  if (isUtf8(row)) {
-    if constexpr (sizeof(Unit) == 1) {
-      if (number == BTK_ENC_UTF8) return copyUtf8(target, from, count);
-    }
-    return transcode(target, from, count);
-  }
+  if (isUtf8(row)) return transcodeUtf8(target, from, count, number);
   if constexpr (sizeof(Unit) == 2) {
     const Unit* const end = from ? utf::endOf(from, count) : nullptr;
     if (from == end && row->unit_size == 1) return transcode(target, from ? "" : nullptr, 0);

@@ -1,5 +1,5 @@
 // Damaged text in every encoding: foundation/fuzz/fuzz.h.
-#include "foundation/fuzz/fuzz.h"
+#include "toolkit/fuzz.h"
 
 #include <memory>
 #include <string_view>
@@ -10,12 +10,7 @@
 namespace {
 
 using fuzz::below;
-
-void check(bool holds, const char* what) {
-  if (holds) return;
-  fprintf(stderr, "Wrong: %s\n", what);
-  abort();
-}
+using fuzz::check;
 
 // But the system's own, whose text is copied as it is.
 int32_t anyEncoding() {

@@ -1,5 +1,5 @@
 // Damaged UTF-8, UTF-16 and UTF-32: foundation/fuzz/fuzz.h.
-#include "foundation/fuzz/fuzz.h"
+#include "toolkit/fuzz.h"
 
 #include <unicode/utf16.h>
 #include <unicode/utf8.h>
@@ -18,12 +18,7 @@
 namespace {
 
 using fuzz::below;
-
-void check(bool holds, const char* what) {
-  if (holds) return;
-  fprintf(stderr, "Wrong: %s\n", what);
-  abort();
-}
+using fuzz::check;
 
 // A text in a block of its own, so that the sanitizer sees the first unit behind its zero.
 template <class Unit>

@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "toolkit/core/text_mode.h"
+#include "toolkit/memory/alloc.h"
 #include "toolkit/text/languages.h"
 #include "toolkit/unicode/callbacks.h"
 #include "toolkit/unicode/character_step.h"
@@ -219,4 +220,10 @@ btkStatus btk_u16_to_legacy_code(uint16_t* code, char16_t character, int32_t lan
     return BTK_E_INTERNAL_ERROR;
   }
   return BTK_E_OK;
+}
+
+void btk_free_record_list(btkTextRecord* records, int32_t count) {
+  if (!records || count < 1) return;
+  for (int32_t i = 0; i < count; i++) btk_dealloc(records[i].text);
+  btk_dealloc(records);
 }

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "toolkit/core/text_mode.h"
+#include "toolkit/memory/alloc.h"
 #include "toolkit/test_child.h"
 #include "toolkit/unicode/encodings.h"
 
@@ -73,6 +74,16 @@ TEST(OneCharacter, OldCodes) {
               c.status);
     EXPECT_EQ(code, c.code);
   }
+}
+
+// The leak check sees what stays behind.
+TEST(TextRecords, GoWithTheirTexts) {
+  auto* const records = static_cast<btkTextRecord*>(btk_alloc(2 * sizeof(btkTextRecord)));
+  records[0] = {1, static_cast<char*>(btk_alloc(8)), {}};
+  records[1] = {2, nullptr, {}};
+  btk_free_record_list(records, 0);
+  btk_free_record_list(records, 2);
+  btk_free_record_list(nullptr, 2);
 }
 
 TEST(OneCharacter, DISABLED_withoutUnicode) {

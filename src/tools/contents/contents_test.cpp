@@ -78,7 +78,8 @@ TEST_F(Contents, EveryKindOfResultShowsItsParts) {
   } cases[] = {
       {"light.rcp", "frame.kss", "2         12  40 x 30 x 10  frame.ksg\n", "2 files", ""},
       {"oldest.rcp", "frame.ed", "2         12  40 x 30 x 10  frame.ol\n", "2 files", ""},
-      {"scenes.rcp", "frame.vdi", "2         12  frame.bgf\n", "3 files", "out/_ps, "},
+      {"scenes.rcp", "frame.vdi", "2         12  40 x 30 x 10  frame.bgf\n", "3 files",
+       "out/_ps, "},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.recipe);
@@ -93,17 +94,42 @@ TEST_F(Contents, EveryKindOfResultShowsItsParts) {
 // Parts that lie in files of their own, text files, and annotations, which aren't part of the size.
 TEST_F(Contents, EverySettingShowsTheSameParts) {
   folder_.write("block.prt", R"({"solids": [{"id": 10, "box": [40, 30, 10]}],
-      "notes": [{"id": 1, "lines": ["far away"], "at": [0, 0, 500]}]})");
+      "planes": {"BASE": {"id": 70}},
+      "notes": [{"id": 1, "plane": "BASE", "lines": ["far away"], "at": [0, 500, 0]}]})");
   folder_.write("pair.asm", R"({"components": [{"id": 41, "model": "block.prt"},
       {"id": 42, "model": "block.prt", "at": [0, 0, 50]}]})");
   folder_.write("frame.asm", R"({"components": [{"id": 41, "model": "pair.asm"},
       {"id": 42, "model": "pair.asm", "at": [0, 0, 100]}]})");
-  for (const char* options : {"", "-Dradapter/outputLink 1", "-Dradapter/outputAsciiOL 1",
-                              "-Dradapter/outputAsciiED 1", "-rannotations.rcp"}) {
+  for (const char* options :
+       {"", "-Dradapter/outputLink 1", "-Dradapter/outputAsciiOL 1", "-Dradapter/outputAsciiED 1",
+        "-rannotations.rcp", "-rannotations.rcp -Dradapter/outputAsciiOL 1"}) {
     SCOPED_TRACE(options);
     EXPECT_EQ(convert("frame.asm", options), 0) << errors_;
     EXPECT_THAT(output_, AllOf(HasSubstr("4         12  40 x 30 x 10  "),
                                HasSubstr("1 part in 4 places, 48 triangles")));
+  }
+}
+
+// Bodies of one shape may each have a place of their own.
+TEST_F(Contents, AMergedShapeHasTheSizeOfTheWhole) {
+  folder_.write("block.prt", R"({"solids": [{"id": 10, "box": [40, 30, 10]}]})");
+  folder_.write("pair.asm", R"({"components": [{"id": 1, "model": "block.prt"},
+      {"id": 2, "model": "block.prt", "at": [10, 0, 50], "axes": [[0, 1, 0], [-1, 0, 0], [0, 0, 1]]}]})");
+  folder_.write("frame.asm",
+                R"({"components": [{"id": 41, "model": "pair.asm", "embedded": true}]})");
+  for (const char* options : {"", "-Dradapter/outputAsciiOL 1"}) {
+    SCOPED_TRACE(options);
+    EXPECT_EQ(convert("frame.asm", std::string("-Dradapter/conversionMode 0 ") + options), 0);
+    EXPECT_THAT(output_, HasSubstr("24  60 x 40 x 60  frame.ol\n"));
+  }
+}
+
+TEST_F(Contents, NamesAreReadableWhateverTheFilesHold) {
+  folder_.write("träger.prt", R"({"solids": [{"id": 10, "box": [40, 30, 10]}]})");
+  for (const char* options : {"", "-roldest.rcp", "-rscenes.rcp"}) {
+    SCOPED_TRACE(options);
+    EXPECT_EQ(convert("träger.prt", options), 0) << errors_;
+    EXPECT_THAT(output_, HasSubstr("\nträger.prt "));
   }
 }
 
@@ -162,6 +188,48 @@ TEST_F(Contents, AHostThatCrashesHasConvertedNothing) {
   EXPECT_EQ(follow("cat log; sh -c 'kill -SEGV $$'"), 1);
   EXPECT_THAT(errors_, HasSubstr("Loading a.prt\n"));
   EXPECT_THAT(errors_, Not(HasSubstr("COMPLETE")));
+}
+
+TEST_F(Contents, TheHostEndsWithWhoeverStartedIt) {
+  for (const auto& [signal, status] : {std::pair("TERM", 143), {"KILL", 137}}) {
+    SCOPED_TRACE(signal);
+    folder_.write("script", R"(rm -f pid
+        )" CONTENTS R"( --run /bin/sh -c 'echo $$ >pid; exec sleep 60' 2>errors &
+        until [ -s pid ]; do sleep 0.05; done
+        kill -)" + std::string(signal) +
+                                R"( $!; wait $!; status=$?
+        for i in $(seq 200); do
+          grep -q 'State:.[^Z]' /proc/$(cat pid)/status 2>/dev/null || exit $status
+          sleep 0.05
+        done
+        kill $(cat pid))");
+    const int ended = system(("cd " + folder_.path + " && sh script 2>/dev/null").c_str());
+    EXPECT_EQ(WEXITSTATUS(ended), status) << folder_.read("errors");
+  }
+}
+
+TEST_F(Contents, ALongStageShowsItsTime) {
+  if (!hasTerminals()) GTEST_SKIP() << "no terminals here";
+  folder_.write("log", R"({ printf 'Loading a.prt : '
+      for i in $(seq 400); do ! grep -q 'prt, ' screen || break; sleep 0.05; done; } | )" CONTENTS
+                       " --run");
+  const std::string line = "cd " + folder_.path + " && script -qfc 'sh log' screen >/dev/null";
+  EXPECT_NE(system(line.c_str()), -1);
+  EXPECT_THAT(folder_.read("screen"), testing::ContainsRegex("Loading a.prt, [1-9][0-9]* s"));
+}
+
+// Messages needn't say which part they are about.
+TEST_F(Contents, ATerminalKeepsTheStagesThatHadMessages) {
+  if (!hasTerminals()) GTEST_SKIP() << "no terminals here";
+  folder_.write("log",
+                "Processing a.prt : COMPLETE\nProcessing b.prt : tarn2ks Warning: odd\n"
+                "tarn2ks Warning: odder\nCOMPLETE\n");
+  const std::string line =
+      "cd " + folder_.path + " && script -qfc '" CONTENTS " --run <log' screen >/dev/null";
+  EXPECT_NE(system(line.c_str()), -1);
+  const std::string screen = folder_.read("screen");
+  EXPECT_THAT(screen, HasSubstr("\033[KProcessing b.prt\r\ntarn2ks Warning: odd\r\n"));
+  EXPECT_THAT(screen, Not(HasSubstr("Processing a.prt\r\n")));
 }
 
 // What options make the plug-in print must neither hide its stages nor get lost.

@@ -6,7 +6,7 @@
 //   post.prt         2         28  10 x 10 x 60   frame_2.ol
 //   2 parts in 3 places, 488 triangles, 2 kB in 3 files
 //
-// With --run it first follows a run of the host that writes the file; see run.h.
+// With --run it first starts the host that writes the file, or reads the messages of one; see run.h.
 #include <unistd.h>
 
 #include <algorithm>
@@ -300,11 +300,12 @@ class Others {
   std::set<fs::path> listed_;
 };
 
-bool listRun() {
+// `host` is its command, or ends at once when its messages come on standard input.
+bool listRun(char** host) {
   // Files are stamped with the last tick of the system's clock, which is up to 10 ms old.
   const fs::file_time_type begin = fs::file_time_type::clock::now() - std::chrono::milliseconds(10);
   const auto start = std::chrono::steady_clock::now();
-  const Run run = followRun(STDIN_FILENO);
+  const Run run = *host ? followHost(host) : followRun(STDIN_FILENO);
   const std::chrono::duration<double> time = std::chrono::steady_clock::now() - start;
   if (run.status != 0) {
     if (isWrittenSince(run.output, begin)) {
@@ -343,10 +344,19 @@ bool listRun() {
 }  // namespace
 
 int main(int count, char** arguments) {
-  if (count == 2 && strcmp(arguments[1], "--run") == 0) return listRun() ? 0 : 1;
+  if (count > 1 && strcmp(arguments[1], "--run") == 0) {
+    const bool isWhole = listRun(arguments + 2);
+    fflush(stdout);
+    endBySignal();
+    return isWhole ? 0 : 1;
+  }
   bool sound = count > 1;
-  if (count < 2)
-    fprintf(stderr, "usage: contents FILE.kss ...\n       HOST 2>&1 | contents --run\n");
+  if (count < 2) {
+    fprintf(stderr,
+            "usage: contents FILE.kss ...\n"
+            "       contents --run HOST ARGUMENT ...\n"
+            "       HOST 2>&1 | contents --run\n");
+  }
   for (int i = 1; i < count; i++) sound = list(arguments[i]) && sound;
   return sound ? 0 : 1;
 }

@@ -10,6 +10,7 @@
 #include <map>
 #include <utility>
 
+#include "platform/plat/text.h"
 #include "tools/contents/scene.h"
 
 namespace {
@@ -218,6 +219,25 @@ void extend(std::optional<Box>* box, const float point[3]) {
   }
 }
 
+using Matrix = std::array<float, 16>;  // for row vectors, the translation in row 4
+constexpr Matrix kIdentity = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
+
+// Where records stand that others name by their numbers before they come.
+class Placements {
+ public:
+  void add(Reader* numbers, const Matrix& placement) {
+    for (uint32_t left = numbers->number(4); left > 0; left--) all_[numbers->number(4)] = placement;
+  }
+  Matrix next() {
+    const auto found = all_.find(count_++);
+    return found == all_.end() ? kIdentity : found->second;
+  }
+
+ private:
+  std::map<uint32_t, Matrix> all_;
+  uint32_t count_ = 0;
+};
+
 // The vertices of the meshes that follow, of which the finest level shows some.
 struct Vertices {
   std::string_view data;
@@ -229,12 +249,14 @@ struct Vertices {
     data = record.data;
     size = count > 0 ? data.size() / count : 0;
   }
-  void extendBox(std::string_view indices, std::optional<Box>* box) const {
+  void extendBox(std::string_view indices, const Matrix& m, std::optional<Box>* box) const {
     for (Reader left{indices}; !left.data.empty();) {
       const size_t at = left.number(4) * size;
-      float point[3];
-      if (at + sizeof point > data.size()) throw std::runtime_error("names an unknown vertex");
-      memcpy(point, data.data() + at, sizeof point);
+      float p[3], point[3];
+      if (at + sizeof p > data.size()) throw std::runtime_error("names an unknown vertex");
+      memcpy(p, data.data() + at, sizeof p);
+      for (int i = 0; i < 3; i++)
+        point[i] = p[0] * m[i] + p[1] * m[4 + i] + p[2] * m[8 + i] + m[12 + i];
       extend(box, point);
     }
   }
@@ -258,8 +280,10 @@ class ShapeReader {
  private:
   enum : uint32_t {
     ATTRIBUTE = 3,
+    BODY = 8,
     ATTRIBUTE_USE = 10,
     REGION = 11,
+    SHELL = 12,
     FACE = 13,
     WIREFRAME = 15,
     VERTICES = 22,
@@ -278,9 +302,21 @@ class ShapeReader {
         if (record.take(record.number(4)).starts_with("!ksType")) markOfAnnotations_ = attributes_;
         attributes_++;
         break;
+      case BODY:
+        readBody(record);
+        break;
       case REGION:
-      case FACE:
+        placement_ = regions_.next();
+        isAnnotation_ = false;
+        break;
+      case SHELL:
+        wireframes_.add(&record, placement_);
+        break;
       case WIREFRAME:
+        placement_ = wireframes_.next();
+        isAnnotation_ = false;
+        break;
+      case FACE:
         isAnnotation_ = false;
         break;
       case ATTRIBUTE_USE:
@@ -302,14 +338,25 @@ class ShapeReader {
     }
   }
 
+  void readBody(Reader record) {
+    record.take(1 + sizeof(Box));  // what kind it is
+    placement_ = kIdentity;
+    if (record.number(1) != 0) {
+      memcpy(placement_.data(), record.take(sizeof placement_).data(), sizeof placement_);
+    }
+    regions_.add(&record, placement_);
+  }
+
   void addMesh(uint32_t tag, std::string_view indices) {
     const size_t count = indices.size() / 4;
     if (tag == TRIANGLES) facts.triangles += count / 3;
     if (tag == STRIP || tag == FAN) facts.triangles += count - 2;
-    vertices_.extendBox(indices, &facts.box);
+    vertices_.extendBox(indices, placement_, &facts.box);
   }
 
   Vertices vertices_;
+  Matrix placement_ = kIdentity;  // of the body that the record belongs to
+  Placements regions_, wireframes_;
   uint32_t attributes_ = 0;
   uint32_t markOfAnnotations_ = ~uint32_t{0};
   bool isFinest_ = true;
@@ -376,18 +423,30 @@ class Gatherer {
   std::map<std::string, uint32_t> roots_;
 };
 
+// Other viewers get texts in the character set of their systems.
+Components inUtf8(Components components) {
+  for (Component& component : components) {
+    std::string name;
+    if (!plat::IsUtf8(component.name) && plat::FromCodePage("CP1252", component.name, &name)) {
+      component.name = name;
+    }
+  }
+  return components;
+}
+
 }  // namespace
 
 Product readProduct(const fs::path& structure) {
   const std::string name = structure.filename();
   const std::string file = namingFile(structure, [&] { return readFile(structure); });
   if (file.starts_with("C 1 0")) {
-    return {namingFile(structure, [&] { return joinOccurrences(readRecords(file)); }), {name}};
+    return {namingFile(structure, [&] { return joinOccurrences(inUtf8(readRecords(file))); }),
+            {name}};
   }
   if (!file.starts_with("KVR-VDI")) return Gatherer(structure.parent_path()).gather(name);
   Components components = namingFile(structure, [&] { return readScene(file); });
   countPlaces(&components);
-  return {joinOccurrences(components), {name}};
+  return {joinOccurrences(inUtf8(components)), {name}};
 }
 
 ShapeFacts readRecordedShape(std::string_view file) {

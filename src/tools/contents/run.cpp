@@ -1,10 +1,18 @@
 #include "tools/contents/run.h"
 
+#include <fcntl.h>
+#include <poll.h>
+#include <signal.h>
+#include <sys/prctl.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
+#include <atomic>
 #include <cerrno>
+#include <chrono>
 #include <cstdio>
 #include <cstdlib>
+#include <cstring>
 #include <string_view>
 
 namespace {
@@ -22,9 +30,23 @@ class Follower {
     } else {
       line_ += c;
       if (!line_.ends_with(" : ") || !isStage(withoutStamp(line_))) return;
-      showStage(line_.substr(0, line_.size() - 3));
+      stage_ = line_.substr(0, line_.size() - 3);
+      stageStart_ = Clock::now();
+      shownTimes_ = 0;
+      isStageKept_ = false;
+      showStage(stage_);
     }
     line_.clear();
+  }
+
+  // A stage that takes long says so: each second on a terminal, elsewhere each minute.
+  void showTime() {
+    const auto seconds =
+        std::chrono::duration_cast<std::chrono::seconds>(Clock::now() - stageStart_).count();
+    const auto times = isTerminal_ ? seconds : seconds / 60;
+    if (stage_.empty() || times == shownTimes_) return;
+    shownTimes_ = times;
+    showStage(stage_ + ", " + std::to_string(seconds) + " s");
   }
 
   Run finish() {
@@ -34,6 +56,8 @@ class Follower {
   }
 
  private:
+  using Clock = std::chrono::steady_clock;
+
   static bool isStage(std::string_view line) {
     for (const char* start : {"Loading ", "Processing ", "Generating "}) {
       if (line.starts_with(start)) return true;
@@ -54,6 +78,12 @@ class Follower {
   void clearStage() const {
     if (isTerminal_) fputs("\r\033[K", stderr);
   }
+  // Above the first of its messages, which needn't say what they are about.
+  void keepStage() {
+    clearStage();
+    if (isTerminal_ && !isStageKept_) fprintf(stderr, "%s\n", stage_.c_str());
+    isStageKept_ = true;
+  }
 
   void endLine() {
     constexpr std::string_view kOutput = "Output file: ", kStatus = "exit status ";
@@ -66,24 +96,87 @@ class Follower {
                !line.starts_with("Recipe file: ") && !line.starts_with("Source file: ")) {
       run_.warnings += line.find(" Warning:") != std::string_view::npos;
       run_.errors += line.find(" Error:") != std::string_view::npos;
-      clearStage();
+      keepStage();
       fprintf(stderr, "%s\n", line_.c_str());
     }
   }
 
   const bool isTerminal_ = isatty(STDERR_FILENO) != 0;
   std::string line_;
+  std::string stage_;
+  bool isStageKept_ = true;
+  Clock::time_point stageStart_;
+  Clock::rep shownTimes_ = 0;
   Run run_;
 };
+
+std::atomic<pid_t> host = 0;
+std::atomic<int> pendingSignal = 0;
+
+void endHost(int number) {
+  pendingSignal = number;
+  if (host > 0) kill(host, SIGTERM);
+}
+
+void catchSignals() {
+  for (const int number : {SIGINT, SIGTERM, SIGHUP}) {
+    struct sigaction before, action = {};
+    action.sa_handler = endHost;
+    if (sigaction(number, nullptr, &before) == 0 && before.sa_handler != SIG_IGN) {
+      sigaction(number, &action, nullptr);
+    }
+  }
+}
+
+// What it says comes to `output`. It ends with this process, however that ends.
+void startHost(char** command, int output) {
+  const pid_t self = getpid();
+  host = fork();
+  if (host != 0) return;
+  prctl(PR_SET_PDEATHSIG, SIGTERM);
+  if (getppid() != self) _exit(1);
+  dup2(output, STDOUT_FILENO);
+  dup2(output, STDERR_FILENO);
+  execv(command[0], command);
+  fprintf(stderr, "Can't start %s: %s\n", command[0], strerror(errno));
+  _exit(127);
+}
 
 }  // namespace
 
 Run followRun(int messages) {
   Follower follower;
   char bytes[4096];
-  ssize_t count;
-  while ((count = read(messages, bytes, sizeof bytes)) > 0 || (count < 0 && errno == EINTR)) {
+  pollfd input = {messages, POLLIN, 0};
+  for (;;) {
+    const int ready = poll(&input, 1, 1000);
+    follower.showTime();
+    if (ready <= 0) continue;
+    const ssize_t count = read(messages, bytes, sizeof bytes);
+    if (count <= 0) return follower.finish();
     for (ssize_t i = 0; i < count; i++) follower.take(bytes[i]);
   }
-  return follower.finish();
+}
+
+Run followHost(char** command) {
+  catchSignals();
+  int messages[2];
+  if (pipe2(messages, O_CLOEXEC) != 0) return {};
+  startHost(command, messages[1]);
+  close(messages[1]);
+  if (host < 0) return {};
+  if (pendingSignal != 0) kill(host, SIGTERM);  // it came before there was a host
+  Run run = followRun(messages[0]);
+  int status = 0;
+  while (waitpid(host, &status, 0) < 0 && errno == EINTR) {}
+  host = 0;
+  run.status = WIFEXITED(status) ? WEXITSTATUS(status) : -1;
+  return run;
+}
+
+// A shell ends its loop when what it ran died of Ctrl-C, not when that gave a status.
+void endBySignal() {
+  if (pendingSignal == 0) return;
+  signal(pendingSignal, SIG_DFL);
+  raise(pendingSignal);
 }

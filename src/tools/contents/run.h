@@ -14,3 +14,8 @@ struct Run {
 // Reads the messages of a host and its plug-in to their end, and behind them a line
 // "exit status N". Stages and messages go to standard error.
 Run followRun(int messages);
+
+// Starts the host with its arguments, behind which stands a null, and follows it. A signal that would end
+// this process ends the host, and waits until endBySignal.
+Run followHost(char** command);
+void endBySignal();

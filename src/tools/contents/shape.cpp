@@ -3,6 +3,8 @@
 #include "foundation/dpg/message.h"
 #include "foundation/drcp/recipe.h"
 #include "geometry/dgl/edge_style.h"
+#include "geometry/dm/matrix.h"
+#include "mesh/dot/lod.h"
 #include "mesh/dot/octree.h"
 #include "mesh/dot/walk.h"
 #include "readers/load/load.h"
@@ -11,6 +13,32 @@
 #include "structure/dvf/file.h"
 #include "structure/dvf/module.h"
 #include "structure/dvf/shapes/shape.h"
+#include "structure/dvf/shapes/shape_walk.h"
+
+namespace {
+
+// Of the meshes that are left: the vertex tree's own box still holds the annotations.
+std::optional<Box> boxOf(const dvfShape* shape) {
+  Box box;
+  dotBoxClear(box.data());
+  for (const dvfBody* body = shape->bodies; body; body = body->next) {
+    const auto add = [&](const dotLodSet* set) {
+      float own[6];
+      if (dotLodSetGetBox(set, own) != 0) return;
+      for (int corner = 0; corner < 8; corner++) {
+        float point[3];
+        for (int i = 0; i < 3; i++) point[i] = own[corner >> i & 1 ? i + 3 : i];
+        dmMatrixTransformPoint(point, point, body->transform);
+        dotBoxExtend(box.data(), point);
+      }
+    };
+    if (body->lodSet) add(body->lodSet);
+    dvfForEachElementMesh(body, add);
+  }
+  return box[0] <= box[3] ? std::optional(box) : std::nullopt;
+}
+
+}  // namespace
 
 ShapeFacts readShape(const std::filesystem::path& shape) {
   ShapeFacts facts = readRecordedShape(readFile(shape));
@@ -27,6 +55,7 @@ ShapeFacts readShape(const std::filesystem::path& shape) {
   if (dvfAssemblyReadShapeFile(&file, node, shape.c_str()) == 1 && node->shape) {
     const dotOctree* octree = node->shape->octree;
     facts.triangles = dotOctreeCountTriangles(octree, dotOctreeGetFirstLodDistance(octree));
+    facts.box = boxOf(node->shape);
   }
   dvfAssemblyDelete(node);
   dappFileDelete(file.appearances);

@@ -330,11 +330,11 @@ bool writeAppearanceStates(StateWriter* writer, const dvfStateNodeDetails& detai
 const dvfAssembly* findComponent(const dvfAssembly* within, const char* id) {
   const dvfAssembly* first = dvfAssemblyFirstComponent(within);
   for (const dvfAssembly* node = first; node; node = node->nextSibling) {
-    if (node->id && !dpgStricmp(node->id, id)) return node;
+    if (node->id && dpgStricmp(node->id, id) == 0) return node;
   }
   for (const dvfAssembly* node = first; node; node = node->nextSibling) {
     const char* name = node->name || !node->instanceOf ? node->name : node->instanceOf->name;
-    if (name && !dpgStricmp(name, id)) return node;
+    if (name && dpgStricmp(name, id) == 0) return node;
   }
   return nullptr;
 }
@@ -362,7 +362,7 @@ const dvfStateItem* findRepresentation(const dvfAssembly* component, const char*
   }
   for (; item; item = item->next) {
     if (item->group && item->group->kind == DVF_STATE_KIND_REPRESENTATION && item->label &&
-        !dpgStricmp(item->label, id)) {
+        dpgStricmp(item->label, id) == 0) {
       return item->group->states && item->group->states->nodes.first ? item : nullptr;
     }
   }

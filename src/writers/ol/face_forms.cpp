@@ -28,14 +28,14 @@ void FaceForms::turnLoops(dglFace* face) {
   changes_.push_back({face, reverseLoops});
 }
 
-void FaceForms::addNurb(dglFace* face) {
+void FaceForms::addNurb(dglFace* face, const dglSettings& limits) {
   if (face->secondarySurface) return;
-  dglFaceEnsureNurbSurface(face);
+  dglFaceEnsureNurbSurface(face, limits);
   if (face->secondarySurface) changes_.push_back({face, dglFaceClearSecondary});
 }
 
-void FaceForms::replaceByNurb(dglFace* face) {
-  addNurb(face);
+void FaceForms::replaceByNurb(dglFace* face, const dglSettings& limits) {
+  addNurb(face, limits);
   if (dglFaceSwapSurfaces(face) == 0) changes_.push_back({face, swapSurfaces});
 }
 

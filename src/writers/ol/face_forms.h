@@ -8,6 +8,7 @@
 #include <vector>
 
 struct dglFace;
+struct dglSettings;
 
 namespace ol {
 
@@ -18,9 +19,11 @@ class FaceForms {
   FaceForms(const FaceForms&) = delete;
   ~FaceForms();
 
-  void turnLoops(dglFace* face);      // unless they run as the file wants them
-  void addNurb(dglFace* face);        // beside its own surface, if it can be made
-  void replaceByNurb(dglFace* face);  // in place of it
+  void turnLoops(dglFace* face);  // unless they run as the file wants them
+
+  // Beside its own surface, if it can be made; in place of it.
+  void addNurb(dglFace* face, const dglSettings& limits);
+  void replaceByNurb(dglFace* face, const dglSettings& limits);
 
  private:
   struct Change {

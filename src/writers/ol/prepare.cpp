@@ -60,9 +60,9 @@ bool isSwept(const dglSurface* surface) {
 void prepareSurface(Context* context, dglFace* face) {
   addGeometry(context);
   if (isSwept(face->surface) && context->file->outputFlags & DVF_OUTPUT_ANALYTICAL) {
-    context->faceForms.replaceByNurb(face);
+    context->faceForms.replaceByNurb(face, context->file->limits);
   } else if (isSwept(face->surface) || (!face->defaultLoop && !context->oneForm)) {
-    context->faceForms.addNurb(face);
+    context->faceForms.addNurb(face, context->file->limits);
   }
   context->faceForms.turnLoops(face);
   for (const dglLoop* loop : loopsOf(face)) {

@@ -35,46 +35,42 @@ void writeCopyrights(Context* context) {
   }
 }
 
-// Materials and textures that were written, each with its place.
-struct AppearanceParts {
-  std::unordered_map<const dappMaterial*, int32_t> materials;
-  std::unordered_map<const dappTexture*, int32_t> textures;
+MaterialRecord recordOf(const dappMaterial& material) {
+  return {.ambient = std::to_array(material.ambient),
+          .diffuse = std::to_array(material.diffuse),
+          .specular = std::to_array(material.specular),
+          .shininess = material.shininess,
+          .emissive = std::to_array(material.emissive),
+          .opacity = material.opacity};
+}
+
+TextureRecord recordOf(const dappTexture& texture) {
+  return {.imageMap = text(texture.name),
+          .detailMap = text(texture.fileName),
+          .matrix = unlessIdentity(texture.matrix),
+          .minify = static_cast<uint8_t>(texture.minify),
+          .magnify = static_cast<uint8_t>(texture.magnify),
+          .clampU = texture.clampU,
+          .clampV = texture.clampV};
+}
+
+// The places of materials or textures. A record is written when its place is asked for first.
+template <class Part>
+class PartTable {
+ public:
+  explicit PartTable(Output* output) : output_(output) {}
+
+  int32_t placeOf(const Part* part) {  // -1 for null
+    if (!part) return -1;
+    const auto [place, isNew] = places_.emplace(part, static_cast<int32_t>(places_.size()));
+    if (isNew) write(output_, recordOf(*part), place->second);
+    return place->second;
+  }
+
+ private:
+  Output* output_;
+  std::unordered_map<const Part*, int32_t> places_;
 };
-
-int32_t writeMaterial(Output* output, AppearanceParts* parts, const dappMaterial* material) {
-  if (!material) return -1;
-  const auto [place, isNew] =
-      parts->materials.emplace(material, static_cast<int32_t>(parts->materials.size()));
-  if (isNew) {
-    write(output,
-          MaterialRecord{.ambient = std::to_array(material->ambient),
-                         .diffuse = std::to_array(material->diffuse),
-                         .specular = std::to_array(material->specular),
-                         .shininess = material->shininess,
-                         .emissive = std::to_array(material->emissive),
-                         .opacity = material->opacity},
-          place->second);
-  }
-  return place->second;
-}
-
-int32_t writeTexture(Output* output, AppearanceParts* parts, const dappTexture* texture) {
-  if (!texture) return -1;
-  const auto [place, isNew] =
-      parts->textures.emplace(texture, static_cast<int32_t>(parts->textures.size()));
-  if (isNew) {
-    write(output,
-          TextureRecord{.imageMap = text(texture->name),
-                        .detailMap = text(texture->fileName),
-                        .matrix = unlessIdentity(texture->matrix),
-                        .minify = static_cast<uint8_t>(texture->minify),
-                        .magnify = static_cast<uint8_t>(texture->magnify),
-                        .clampU = texture->clampU,
-                        .clampV = texture->clampV},
-          place->second);
-  }
-  return place->second;
-}
 
 void writeAppearances(Context* context) {
   std::vector<const dappAppearance*> used;
@@ -85,20 +81,21 @@ void writeAppearances(Context* context) {
     }
     return a->order < b->order;
   });
-  AppearanceParts parts;
   Output* output = &context->output;
+  PartTable<dappMaterial> materials(output);
+  PartTable<dappTexture> textures(output);
   for (size_t i = 0; i < used.size(); i++) {
     const dappAppearance* appearance = used[i];
     const auto place = static_cast<int32_t>(i);
     context->appearances[appearance] = place;
     AppearanceRecord record;
     record.name = text(appearance->name);
-    record.material = writeMaterial(output, &parts, appearance->material);
-    record.diffuseTexture = writeTexture(output, &parts, appearance->diffuseTexture);
+    record.material = materials.placeOf(appearance->material);
+    record.diffuseTexture = textures.placeOf(appearance->diffuseTexture);
     record.diffuseModulate = appearance->flag;
-    record.opacityTexture = writeTexture(output, &parts, appearance->opacityTexture);
-    record.environmentTexture = writeTexture(output, &parts, appearance->environmentTexture);
-    record.bumpTexture = writeTexture(output, &parts, appearance->bumpTexture);
+    record.opacityTexture = textures.placeOf(appearance->opacityTexture);
+    record.environmentTexture = textures.placeOf(appearance->environmentTexture);
+    record.bumpTexture = textures.placeOf(appearance->bumpTexture);
     write(output, std::move(record), place);
   }
 }

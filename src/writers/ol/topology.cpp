@@ -14,6 +14,7 @@
 #include "geometry/dgl/loop.h"
 #include "geometry/dgl/ms_curve.h"
 #include "geometry/dgl/surface.h"
+#include "structure/dvf/file.h"
 #include "structure/dvf/module.h"
 #include "structure/dvf/shapes/body.h"
 #include "structure/dvf/shapes/curve_array.h"
@@ -36,7 +37,7 @@ std::vector<int32_t> numbersOf(Context* context, dglMSCurve* const* edges, int32
 void writeFace(Context* context, const dglFace* face, int32_t* loops) {
   if (dpgMonitorIsOn(dvfModule, DVF_MONITOR_SHAPE_RECORDS)) {
     dpgMonitor(dvfModule, DVF_MONITOR_SHAPE_RECORDS, "Writing face:\n");
-    dglFaceDump(face, 2);
+    dglFaceDump(face, context->file->limits, 2);
   }
   FaceRecord record;
   record.appearance = reference(context, face->appearance);

@@ -155,7 +155,7 @@ bool putLine(Output* output, const dglCurve* curve) {
   return true;
 }
 
-bool putPolylineCurve(Output* output, const dglCurve* curve) {
+bool putPolylineCurve(Output* output, const dglCurve* curve, const dglSettings& limits) {
   const auto* polyline = static_cast<const dglCurvePolyline*>(curve->data);
   if (dglCurveIsForward(curve) && curve->range[0] == 0 &&
       curve->range[1] == polyline->pointCount - 1) {
@@ -164,7 +164,7 @@ bool putPolylineCurve(Output* output, const dglCurve* curve) {
   }
   dglMSCurve* part = dglMSCurveCreate(const_cast<dglCurve*>(curve));
   double(*points)[3] = nullptr;
-  const int32_t count = dglMSCurveTessellate(part, &points);
+  const int32_t count = dglMSCurveTessellate(part, limits, &points);
   if (count > 1) putPolyline(output, count, points);
   free(points);
   dglMSCurveRelease(part);
@@ -197,10 +197,10 @@ bool forEachMember(const dglCurve* curve, Action action) {
   return true;
 }
 
-bool putMembers(Output* output, const dglCurve* curve) {
+bool putMembers(Output* output, const dglCurve* curve, const dglSettings& limits) {
   const size_t start = output->content().size();
-  const bool good =
-      forEachMember(curve, [=](const dglCurve* member) { return putCurve(output, member); });
+  const bool good = forEachMember(
+      curve, [&](const dglCurve* member) { return putCurve(output, member, limits); });
   if (!good) output->cut(start);
   return good;
 }
@@ -332,7 +332,7 @@ void putPolyline(Output* output, int32_t count, const double (*points)[3]) {
   output->put(END_POLYLINE);
 }
 
-bool putCurve(Output* output, const dglCurve* curve) {
+bool putCurve(Output* output, const dglCurve* curve, const dglSettings& limits) {
   // Some old viewers ask for NURB forms after the others.
   static const bool alsoNurb = dpgGetenv("dvfOL_USE_CURVETONURB");
   static const bool alsoNurbOfAll = dpgGetenv("dvfOL_USE_COMPTONURB");
@@ -348,10 +348,10 @@ bool putCurve(Output* output, const dglCurve* curve) {
       break;
     case DGL_CURVE_POLYLINE:
     case DGL_CURVE_PSLIST:
-      good = putPolylineCurve(output, curve);
+      good = putPolylineCurve(output, curve, limits);
       break;
     case DGL_CURVE_COMPOSITE:
-      good = putMembers(output, curve);
+      good = putMembers(output, curve, limits);
       isDone = !alsoNurbOfAll;
       break;
     case DGL_CURVE_NURB:
@@ -362,7 +362,7 @@ bool putCurve(Output* output, const dglCurve* curve) {
   return (good && isDone) || putAsNurb(output, curve);
 }
 
-void putSurfaces(Output* output, dglFace* face) {
+void putSurfaces(Output* output, dglFace* face, const dglSettings& limits) {
   if (face->surface->flags & DGL_SURFACE_OFFSET) return;  // the file can't tell: triangles alone
   const bool isNurb = face->surface->type == DGL_SURFACE_NURB;
   if (isNurb) {
@@ -373,7 +373,7 @@ void putSurfaces(Output* output, dglFace* face) {
   const bool isAnalytic = putAnalytic(output, face->surface);
   if (isAnalytic && (!face->loops || face->defaultLoop)) return;  // the range says it all
   const bool hasSecond = face->secondarySurface;
-  if (dglFaceEnsureNurbSurface(face) != 0) return;
+  if (dglFaceEnsureNurbSurface(face, limits) != 0) return;
   putNurbSurface(output, face->secondarySurface);
   putLoops(output, face, &dglEdge::secondaryPSCurve);
   if (!hasSecond) dglFaceClearSecondary(face);

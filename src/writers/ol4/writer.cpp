@@ -33,7 +33,7 @@ constexpr Colour kGrey = {0.8f, 0.8f, 0.8f};
 
 class Writer {
  public:
-  explicit Writer(bool isText) : output_(isText) {}
+  Writer(bool isText, const dglSettings& limits) : output_(isText), limits_(limits) {}
 
   std::string write(const dvfShape* shape) {
     if (!output_.isText()) output_.putByte(kLittleEndian);
@@ -130,7 +130,7 @@ class Writer {
       output_.put(FACE);
       putLayerUse(face->attributes);
       dglFace* moved = matrix() ? dglFaceCopy(nullptr, face, matrix()) : nullptr;
-      putSurfaces(&output_, moved ? moved : face);
+      putSurfaces(&output_, moved ? moved : face, limits_);
       if (moved) dglFaceDelete(moved);
     }
     putMeshes(face->tessellation, face->attributes);
@@ -147,7 +147,7 @@ class Writer {
   bool putExact(const dglCurve* curve) {
     if (!curve) return false;
     dglCurve* moved = matrix() ? dglCurveCopy(curve, matrix()) : nullptr;
-    const bool good = putCurve(&output_, moved ? moved : curve);
+    const bool good = putCurve(&output_, moved ? moved : curve, limits_);
     dglCurveRelease(moved);
     return good;
   }
@@ -216,6 +216,7 @@ class Writer {
   }
 
   Output output_;
+  const dglSettings& limits_;
   std::unordered_map<const char*, int32_t> layers_;  // shared strings
   std::optional<Colour> firstColour_, lastColour_;
   const writers::Placement* placement_ = nullptr;
@@ -246,7 +247,7 @@ int dvfOlWriteV4(dvfFile* file, dvfAssembly* node) {
              "Writing Shape for Assembly [%s] to OL v4 file [%s]\n", dpgEmptyIfNull(node->name),
              name.c_str());
   ol4::addNormals(node->shape);
-  const std::string content = ol4::Writer(isText).write(node->shape);
+  const std::string content = ol4::Writer(isText, file->limits).write(node->shape);
   const bool good = writers::saveFile(file, DVF_OUTPUT_FILE_SHAPE, name, content, ol4::CANT_OPEN,
                                       ol4::CANT_WRITE, !isText);
   return good ? 0 : -1;

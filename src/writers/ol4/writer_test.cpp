@@ -118,7 +118,7 @@ TEST_F(Ol4, CompositeBordersStandPartByPart) {
 TEST_F(Ol4, AnEdgeWithoutACurveIsWrittenAsItsLines) {
   const double points[][3] = {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}};
   dglMSCurve* edge = dglMSCurveCreate(dglCurveCreatePolyline(3, points));
-  dglMSCurveBuildTessellation(node->shape->octree, nullptr, edge);
+  dglMSCurveBuildTessellation(node->shape->octree, nullptr, edge, file->limits);
   dglCurveRelease(std::exchange(edge->curve, nullptr));
   dvfAssemblyAddCurve(file.get(), node, edge);
   EXPECT_NE(writeText().find("Polyline\n Size 3\n"), std::string::npos) << writeText();

@@ -15,6 +15,7 @@
 #include <map>
 #include <string>
 #include <unordered_map>
+#include <unordered_set>
 #include <utility>
 #include <vector>
 
@@ -240,7 +241,38 @@ void readFilter(const dvfFile* file, dvconXmlFile* xml) {
   }
 }
 
+// "41:7" for each component that has others with attributes below it.
+std::unordered_set<std::string> readApart(const char* path) {
+  std::unordered_set<std::string> apart;
+  dvconXmlFile xml(path);
+  std::vector<std::string> places;  // of the components around, from the product ("") on
+  while (xml && xml.next() > 0) {
+    if (xml.isStart(DVCON_WORD_COMP)) {
+      places.push_back(places.empty() ? "" : places.back());
+    } else if (places.empty()) {
+      continue;
+    } else if (xml.isEnd(DVCON_WORD_COMP)) {
+      places.pop_back();
+    } else if (xml.isAttribute(DVCON_WORD_ID)) {
+      places.back() += (places.back().empty() ? "" : ":") + std::string(xml.text());
+    } else if (xml.isStart(DVCON_WORD_PROPERTY_GROUP)) {
+      apart.insert(places.begin(), places.end() - 1);
+    }
+  }
+  return apart;
+}
+
 }  // namespace
+
+bool dvconComponentStandsApart(const int32_t* ids, int32_t count) {
+  dvconRun& run = dvconRunState;
+  // A part of a product is converted by a request of its own, whose paths begin elsewhere.
+  if (run.attributeFile.empty() || !dvconCommandIsTopLevel()) return false;
+  if (!run.componentsApart) run.componentsApart = readApart(run.attributeFile.c_str());
+  std::string place;
+  for (int32_t i = 0; i < count; i++) place += (i ? ":" : "") + std::to_string(ids[i]);
+  return run.componentsApart->contains(place);
+}
 
 bool dvconComponentFilesApply(dvfFile* file) {
   const std::string attributes = std::exchange(dvconRunState.attributeFile, "");

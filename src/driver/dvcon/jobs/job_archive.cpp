@@ -174,7 +174,7 @@ void dvconPasswordFileMask(const std::string& jobFile) {
 }
 
 void dvconPasswordArchiveMask(const std::string& archive) {
-  if (dfuZipChangeFiles(archive.c_str(), kJobFile, maskPasswords) != 0) {
+  if (!dfuZipChangeFiles(archive.c_str(), kJobFile, maskPasswords)) {
     dpgWarning(1, "Passwords stay in %s\n", archive.c_str());
   }
 }

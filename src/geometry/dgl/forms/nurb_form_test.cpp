@@ -11,12 +11,7 @@ namespace {
 
 constexpr double kExact = 1e-11;
 
-// The limit lies far below what these tests allow.
-class NurbForm : public testing::Test {
- protected:
-  NurbForm() { setLimits(1e-9, 0.3, 0); }
-  KeepLimits limits_;
-};
+constexpr double kTolerance = 1e-12;  // far below what these tests allow
 
 std::vector<double> knots(const dglCurve* curve) {
   return list(static_cast<const dnrbCurve*>(curve->data)->knotVector);
@@ -24,7 +19,7 @@ std::vector<double> knots(const dglCurve* curve) {
 
 }  // namespace
 
-TEST_F(NurbForm, CurvesRunWhereTheyRan) {
+TEST(NurbForm, CurvesRunWhereTheyRan) {
   Random random(60);
   for (const auto& [name, curve] : allCurves()) {
     SCOPED_TRACE(name);
@@ -44,9 +39,9 @@ TEST_F(NurbForm, CurvesRunWhereTheyRan) {
         double target[3], foot[3], t;
         at(curve.get(), range[0] + i / 30.0 * (range[1] - range[0])).store(target);
         const double guess = before + 1.0 / 30 * (nurb->range[1] - nurb->range[0]);
-        ASSERT_GT(dglCurveFindPoint(nurb.get(), nullptr, target, &t, foot), 0);
+        ASSERT_GT(dglCurveFindPoint(nurb.get(), nullptr, target, kTolerance, &t, foot), 0);
         expectNear(foot, target, kExact);
-        if (t < before) dglCurveFindPoint(nurb.get(), &guess, target, &t, foot);
+        if (t < before) dglCurveFindPoint(nurb.get(), &guess, target, kTolerance, &t, foot);
         EXPECT_GE(t, before);  // and doesn't turn round
         before = t;
       }
@@ -54,7 +49,7 @@ TEST_F(NurbForm, CurvesRunWhereTheyRan) {
   }
 }
 
-TEST_F(NurbForm, CurvesHaveTheKnotsOfTheirPieces) {
+TEST(NurbForm, CurvesHaveTheKnotsOfTheirPieces) {
   const double points[4][3] = {{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {3, 0, 0}};
   const double square[5][4] = {
       {0, 0, 0, 1}, {1, 0, 0, 1}, {1, 1, 0, 1}, {0, 1, 0, 1}, {0, 0, 0, 1}};
@@ -78,7 +73,7 @@ TEST_F(NurbForm, CurvesHaveTheKnotsOfTheirPieces) {
   EXPECT_EQ(dglCurveToNurb(list.get(), nothing), nullptr);
 }
 
-TEST_F(NurbForm, SurfacesKeepTheirPointsAndSides) {
+TEST(NurbForm, SurfacesKeepTheirPointsAndSides) {
   constexpr int kSteps = 12;
   for (const dglSurfaceType type : kSurfaceTypes) {
     if (type == DGL_SURFACE_NURB) continue;
@@ -98,7 +93,8 @@ TEST_F(NurbForm, SurfacesKeepTheirPointsAndSides) {
         const double b = v[0] + i / kSteps * (v[1] - v[0]) / kSteps;
         double target[3], uv[2], foot[3];
         at(nurb.get(), a, b).store(target);
-        ASSERT_GT(dglSurfaceFindPoint(surface.get(), nullptr, target, uv, foot, nullptr, nullptr),
+        ASSERT_GT(dglSurfaceFindPoint(surface.get(), nullptr, target, kTolerance, uv, foot, nullptr,
+                                      nullptr),
                   0);
         expectNear(foot, target, kExact);
         EXPECT_GT(dot(normalAt(nurb.get(), a, b), normalAt(surface.get(), uv[0], uv[1])), 0.99);
@@ -112,7 +108,7 @@ TEST_F(NurbForm, SurfacesKeepTheirPointsAndSides) {
   }
 }
 
-TEST_F(NurbForm, FittedCurvesRecoverTheirOriginals) {
+TEST(NurbForm, FittedCurvesRecoverTheirOriginals) {
   Random random(90);
   for (int round = 0; round < 40; round++) {
     SCOPED_TRACE(round);
@@ -134,7 +130,7 @@ TEST_F(NurbForm, FittedCurvesRecoverTheirOriginals) {
     for (int i = 0; i <= 10; i++) {
       double target[3], t, foot[3];
       at(found.get(), found->range[0] + i * (found->range[1] - found->range[0]) / 10).store(target);
-      ASSERT_GT(dglCurveFindPoint(original.get(), nullptr, target, &t, foot), 0);
+      ASSERT_GT(dglCurveFindPoint(original.get(), nullptr, target, kTolerance, &t, foot), 0);
       expectNear(foot, target, 1e-8);
     }
     expectNear(at(found.get(), found->range[0]), at(original.get(), first), 1e-8);

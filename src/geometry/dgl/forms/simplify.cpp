@@ -7,6 +7,7 @@
 #include "geometry/dgl/curve.h"
 #include "geometry/dgl/curve_eval.h"
 #include "geometry/dgl/search/find.h"
+#include "geometry/dgl/settings.h"
 #include "geometry/dgl/surface.h"
 #include "geometry/dgl/surface_eval.h"
 #include "geometry/dmd/vector.h"
@@ -91,7 +92,7 @@ dglSurface* finish(const dglSurface* source, dglSurface* result, double u0, doub
                           (1 - b) * source->rangeV[0] + b * source->rangeV[1]};
     double point[3], foot[3], place[2], normal[3], newNormal[3];
     fits = dglSurfaceGetPoint(&base, uv, point) == 0 &&
-           dglSurfaceFindPoint(result, nullptr, point, place, foot, nullptr, nullptr) > 0;
+           dglSurfaceFindPoint(result, nullptr, point, kNoLimit, place, foot, nullptr, nullptr) > 0;
     if (!fits) break;
     if (i == 0) first = point;
     size = std::max(size, length(first - point));

@@ -22,8 +22,7 @@ dglSurface* offset(dglSurface* surface, double distance) {
 }  // namespace
 
 TEST(dglSimplify, FindsTheSimplerSurface) {
-  const KeepLimits limits;
-  setLimits(1e-6, 0.3, 0);
+  constexpr double kTolerance = 1e-9;
   const double down[3] = {0, 0, -1}, aslant[3] = {0.3, 0, 1}, almostUp[3] = {1e-8, 0, 1};
   const struct {
     const char* name;
@@ -102,9 +101,10 @@ TEST(dglSimplify, FindsTheSimplerSurface) {
                    b = v[0] + (i / 10 + 0.1) * (v[1] - v[0]) / 11;
       double target[3], uv[2], foot[3];
       at(surface.get(), a, b).store(target);
-      ASSERT_EQ(
-          dglSurfaceFindPoint(simple.get(), nullptr, target, uv, foot, nullptr, nullptr) & 0x1001,
-          1);
+      ASSERT_EQ(dglSurfaceFindPoint(simple.get(), nullptr, target, kTolerance, uv, foot, nullptr,
+                                    nullptr) &
+                    0x1001,
+                1);
       expectNear(foot, target, 1e-8);
       const dmdVector normal = (turned ? -1 : 1) * normalAt(simple.get(), uv[0], uv[1]);
       expectNear(normal, normalAt(surface.get(), a, b), 1e-8);
@@ -113,7 +113,9 @@ TEST(dglSimplify, FindsTheSimplerSurface) {
     const dmdVector end = at(simple.get(), simple->rangeU[1], simple->rangeV[1]);
     double target[3], uv[2], foot[3];
     end.store(target);
-    ASSERT_GT(dglSurfaceFindPoint(surface.get(), nullptr, target, uv, foot, nullptr, nullptr), 0);
+    ASSERT_GT(
+        dglSurfaceFindPoint(surface.get(), nullptr, target, kTolerance, uv, foot, nullptr, nullptr),
+        0);
     expectNear(foot, end, 1e-8);
     EXPECT_LE(uv[1], v[1] + 1e-8);
   }

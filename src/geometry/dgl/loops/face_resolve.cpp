@@ -17,6 +17,7 @@
 #include "geometry/dgl/loops/loop_seam.h"
 #include "geometry/dgl/ms_curve.h"
 #include "geometry/dgl/pole.h"
+#include "geometry/dgl/settings.h"
 #include "geometry/dgl/surface_eval.h"
 
 namespace {
@@ -24,7 +25,8 @@ namespace {
 // The curve of an edge that passes a pole would jump in the parameter plane.
 void splitAtPoles(const dglFace* face, const dglLoopPlane& plane) {
   for (int direction = 0; direction < 2; direction++) {
-    for (const double value : dglSurfaceFindPoles(face->surface, direction)) {
+    for (const double value :
+         dglSurfaceFindPoles(face->surface, direction, plane.limits.tolerance)) {
       double uv[2], point[3];
       uv[1 - direction] = value;
       uv[direction] = plane.origin[direction];
@@ -32,7 +34,7 @@ void splitAtPoles(const dglFace* face, const dglLoopPlane& plane) {
       for (dglLoop* loop = face->loops; loop; loop = loop->next) {
         for (dglEdge* edge = loop->edges; edge; edge = edge->next) {
           if (edge->primaryPSCurve || !edge->edge || !edge->edge->curve) continue;
-          if (dglEdgeSplitAtPoint(face, edge, point)) edge = edge->next;
+          if (dglEdgeSplitAtPoint(face, edge, point, plane.limits.tolerance)) edge = edge->next;
         }
       }
     }
@@ -72,7 +74,7 @@ void settleLoops(const dglFace* face, std::vector<dglLoopInfo>* infos) {
 }
 
 // Where edges have curves in the secondary surface's parameters, the new ones get them too.
-void completeSecondary(const dglFace* face) {
+void completeSecondary(const dglFace* face, double tolerance) {
   bool any = false;
   std::vector<dglEdge*> lacking;
   for (const dglLoop* loop = face->loops; loop; loop = loop->next) {
@@ -82,7 +84,7 @@ void completeSecondary(const dglFace* face) {
     }
   }
   if (!any || !face->secondarySurface) return;
-  for (dglEdge* edge : lacking) dglEdgeBuildSecondaryPSCurve(face, edge);
+  for (dglEdge* edge : lacking) dglEdgeBuildSecondaryPSCurve(face, edge, tolerance);
 }
 
 void publishEdges(dglFace* face) {
@@ -94,7 +96,7 @@ void publishEdges(dglFace* face) {
 
 }  // namespace
 
-int dglFaceResolveLoops(dglFace* face) {
+int dglFaceResolveLoops(dglFace* face, const dglSettings& limits) {
   if (!face->surface) return -1;
   if (!face->loops) {
     dglLoop* loop = dglLoopCreate();
@@ -104,7 +106,7 @@ int dglFaceResolveLoops(dglFace* face) {
       return -1;
     }
   }
-  const dglLoopPlane plane(face->surface);
+  const dglLoopPlane plane(face->surface, limits);
   splitAtPoles(face, plane);
   std::vector<dglLoopInfo> infos;
   for (dglLoop* loop = face->loops; loop; loop = loop->next) {
@@ -114,7 +116,7 @@ int dglFaceResolveLoops(dglFace* face) {
     } else {
       dpgError(9064, 1, "Failed to generate required loop edge information for face %" PRIxPTR "\n",
                reinterpret_cast<uintptr_t>(face));
-      dglFaceDump(face, 4);
+      dglFaceDump(face, limits, 4);
     }
   }
   if (infos.empty()) return -1;
@@ -126,7 +128,7 @@ int dglFaceResolveLoops(dglFace* face) {
     if (dglFaceJoinSeamLoops(face, &infos, direction, x)) return -1;
     settleLoops(face, &infos);
   }
-  completeSecondary(face);
+  completeSecondary(face, limits.tolerance);
   publishEdges(face);
   return 0;
 }

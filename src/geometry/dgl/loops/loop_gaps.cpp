@@ -16,14 +16,14 @@ namespace {
 // Whether the gap is too small to matter: here, or in space, where each of the two curves may lie a
 // tolerance beside the corner.
 bool isClosed(const dglSurface* surface, const dglLoopPlace& gap, const double from[3],
-              const double to[3]) {
+              const double to[3], double tolerance) {
   constexpr double kSmall = 0.01;  // a greater one at one point is a pole, which gets an edge
   const double size = std::max(std::fabs(gap[0]), std::fabs(gap[1]));
   if (size <= kLoopNear) return true;
   double a[3], b[3];
   return size <= kSmall && dglSurfaceGetPoint(surface, from, a) == 0 &&
          dglSurfaceGetPoint(surface, to, b) == 0 &&
-         squaredLength(dmdVector(b) - dmdVector(a)) <= 4 * dglLimits.toleranceSquared;
+         squaredLength(dmdVector(b) - dmdVector(a)) <= 4 * (tolerance * tolerance);
 }
 
 // An edge that is one point can fill the gap beside it: it becomes the way along the pole.
@@ -39,6 +39,7 @@ bool stretch(dglCurve* list, bool atEnd, const double place[3]) {
 }  // namespace
 
 void dglLoopInfoCloseGaps(const dglFace* face, dglLoopInfo* info) {
+  const double tolerance = info->plane->limits.tolerance;
   const size_t count = info->edges.size();
   bool isChanged = false;
   for (size_t i = 0; i < count; i++) {
@@ -50,7 +51,8 @@ void dglLoopInfoCloseGaps(const dglFace* face, dglLoopInfo* info) {
         dglCurveGetPoint(nextCurve, nextCurve->range[0], points[1])) {
       continue;
     }
-    if (isClosed(face->surface, {start[0] - end[0], start[1] - end[1]}, points[0], points[1])) {
+    if (isClosed(face->surface, {start[0] - end[0], start[1] - end[1]}, points[0], points[1],
+                 tolerance)) {
       continue;
     }
     isChanged = true;
@@ -67,7 +69,7 @@ void dglLoopInfoCloseGaps(const dglFace* face, dglLoopInfo* info) {
     edge->next = bridge;
     if (pole >= 0) {
       dglCurveMarkPole(bridge->primaryPSCurve, pole);
-    } else if (dglMSCurve* made = dglEdgeBuildMSCurve(face, bridge)) {
+    } else if (dglMSCurve* made = dglEdgeBuildMSCurve(face, bridge, tolerance)) {
       made->flags |= DGL_MSCURVE_FROM_PS;
     }
   }

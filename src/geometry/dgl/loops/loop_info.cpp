@@ -26,7 +26,8 @@
 
 // ---- The plane
 
-dglLoopPlane::dglLoopPlane(const dglSurface* surface) : surface(surface) {
+dglLoopPlane::dglLoopPlane(const dglSurface* surface, const dglSettings& limits)
+    : surface(surface), limits(limits) {
   const double* const ranges[2] = {surface->rangeU, surface->rangeV};
   for (int i = 0; i < 2; i++) {
     const double period = dglSurfaceGetPeriod(surface, i);
@@ -39,7 +40,7 @@ dglLoopPlane::dglLoopPlane(const dglSurface* surface) : surface(surface) {
 
 bool dglLoopPlane::isPole(int direction, const dglLoopPlace& place) const {
   const int across = 1 - direction;
-  return dglSurfaceIsPole(surface, direction, toSurface(across, place[across]));
+  return dglSurfaceIsPole(surface, direction, toSurface(across, place[across]), limits.tolerance);
 }
 
 bool dglLoopPlane::isBelow(int direction) const {
@@ -56,22 +57,6 @@ dglEdge* dglEdgeGetPartner(const dglEdge* edge) {
 void dglCurveMarkPole(dglCurve* curve, int direction) {
   curve->flags |= DGL_CURVE_POLE | (direction == 0 ? DGL_CURVE_POLE_V_START | DGL_CURVE_POLE_V_END
                                                    : DGL_CURVE_POLE_U_START | DGL_CURVE_POLE_U_END);
-}
-
-std::vector<double> dglCurveSampleParameters(const dglCurve* curve) {
-  constexpr int kSteps = 8;  // more would show smaller bumps, and cost more time
-  std::vector<dglBreak> breaks = {{curve->range[0], true}, {curve->range[1], true}};
-  dglCurveAddBreaks(curve, curve->range[0], curve->range[1], &breaks);
-  std::sort(breaks.begin(), breaks.end(),
-            [](const dglBreak& a, const dglBreak& b) { return a.t < b.t; });
-  std::vector<double> parameters;
-  for (size_t i = 0; i + 1 < breaks.size(); i++) {
-    for (int step = 0; step < kSteps; step++) {
-      parameters.push_back(breaks[i].t + step * (breaks[i + 1].t - breaks[i].t) / kSteps);
-    }
-  }
-  parameters.push_back(curve->range[1]);
-  return parameters;
 }
 
 namespace {
@@ -95,7 +80,7 @@ bool ownPsCurve(dglEdge* edge) {
 }
 
 // Whether points on the surface end beside the edge.
-bool missesEnds(const dglSurface* surface, const dglEdge* edge) {
+bool missesEnds(const dglSurface* surface, const dglEdge* edge, double tolerance) {
   const dglCurve *curve = curveInSpace(edge), *list = edge->primaryPSCurve;
   if (!curve || list->type != DGL_CURVE_PSLIST || list->flags & DGL_CURVE_POLE) return false;
   for (int end = 0; end < 2; end++) {
@@ -104,7 +89,7 @@ bool missesEnds(const dglSurface* surface, const dglEdge* edge) {
         dglCurveGetPoint(list, list->range[end], uv) || dglSurfaceGetPoint(surface, uv, point)) {
       return false;
     }
-    if (squaredLength(dmdVector(point) - corner) > dglLimits.toleranceSquared) return true;
+    if (squaredLength(dmdVector(point) - corner) > tolerance * tolerance) return true;
   }
   return false;
 }
@@ -127,8 +112,8 @@ bool mendCorners(const dglFace* face, dglLoopInfo* info) {
     }
     if (!isWide) continue;
     for (dglEdge* edge : {info->edges[i], info->edges[next]}) {
-      if (!missesEnds(face->surface, edge)) continue;
-      isChanged |= dglEdgeProjectAgain(face, edge);
+      if (!missesEnds(face->surface, edge, plane.limits.tolerance)) continue;
+      isChanged |= dglEdgeProjectAgain(face, edge, plane.limits.tolerance);
     }
   }
   if (!isChanged) return true;
@@ -139,12 +124,12 @@ bool mendCorners(const dglFace* face, dglLoopInfo* info) {
 
 }  // namespace
 
-bool dglEdgeProjectAgain(const dglFace* face, dglEdge* edge) {
+bool dglEdgeProjectAgain(const dglFace* face, dglEdge* edge, double tolerance) {
   dglCurve* before = edge->primaryPSCurve;
   const uint8_t prefer = edge->prefer;
   before->refCount++;
   dglEdgeSetPSCurve(edge, nullptr);
-  const bool isDone = dglEdgeBuildPSCurve(face, edge) == 0;
+  const bool isDone = dglEdgeBuildPSCurve(face, edge, tolerance) == 0;
   if (!isDone) dglEdgeSetPSCurve(edge, before);
   edge->prefer = prefer;
   dglCurveRelease(before);
@@ -170,7 +155,8 @@ bool dglLoopInfoUpdate(dglLoopInfo* info) {
 
 int dglLoopInfoCreate(const dglFace* face, const dglLoopPlane* plane, dglLoop* loop,
                       dglLoopInfo* info) {
-  if (!loop->edges && dglLoopBuildDefault(face, loop)) return -1;
+  const double tolerance = plane->limits.tolerance;
+  if (!loop->edges && dglLoopBuildDefault(face, loop, tolerance)) return -1;
   bool anyInSpace = false, anyInPlane = false;
   for (const dglEdge* edge = loop->edges; edge; edge = edge->next) {
     if (!curveInSpace(edge) && !edge->primaryPSCurve) {
@@ -180,10 +166,10 @@ int dglLoopInfoCreate(const dglFace* face, const dglLoopPlane* plane, dglLoop* l
     anyInPlane |= edge->primaryPSCurve != nullptr;
   }
   for (dglEdge* edge = loop->edges; edge; edge = edge->next) {
-    if (!edge->primaryPSCurve && dglEdgeBuildPSCurve(face, edge)) return -1;
+    if (!edge->primaryPSCurve && dglEdgeBuildPSCurve(face, edge, tolerance)) return -1;
     if (!ownPsCurve(edge)) return -1;
     if (curveInSpace(edge) || edge->primaryPSCurve->flags & DGL_CURVE_POLE) continue;
-    dglMSCurve* made = dglEdgeBuildMSCurve(face, edge);
+    dglMSCurve* made = dglEdgeBuildMSCurve(face, edge, tolerance);
     if (made && anyInSpace) made->flags |= DGL_MSCURVE_FROM_PS;
   }
   info->plane = plane;

@@ -14,6 +14,7 @@ struct dglCurve;
 struct dglEdge;
 struct dglFace;
 struct dglLoop;
+struct dglSettings;
 struct dglSurface;
 
 using dglLoopPlace = std::array<double, 2>;
@@ -28,8 +29,9 @@ struct dglLoopPlane {
   double origin[2];  // what 0 stands for in the surface's parameters
   double unit[2];    // ... and the way from 0 to 1
   bool closed[2];
+  const dglSettings& limits;  // the job's
 
-  explicit dglLoopPlane(const dglSurface* surface);
+  dglLoopPlane(const dglSurface* surface, const dglSettings& limits);
 
   double toSurface(int direction, double value) const {
     return origin[direction] + value * unit[direction];
@@ -85,13 +87,10 @@ void dglLoopInfoCloseGaps(const dglFace* face, dglLoopInfo* info);
 
 // Puts a curve that follows the edge's curve in space in the place of the one in the parameter
 // plane. False after a report; nothing has changed then.
-bool dglEdgeProjectAgain(const dglFace* face, dglEdge* edge);
+bool dglEdgeProjectAgain(const dglFace* face, dglEdge* edge, double tolerance);
 
 // The other edge at the same curve in space; null when there is none.
 dglEdge* dglEdgeGetPartner(const dglEdge* edge);
-
-// Parameters from one end to the other at which the places show the curve's course.
-std::vector<double> dglCurveSampleParameters(const dglCurve* curve);
 
 // The curve runs along a pole in the given direction.
 void dglCurveMarkPole(dglCurve* curve, int direction);

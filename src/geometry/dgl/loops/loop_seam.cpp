@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "foundation/dpg/error.h"
+#include "geometry/dgl/breaks.h"
 #include "geometry/dgl/curve.h"
 #include "geometry/dgl/curve_eval.h"
 #include "geometry/dgl/edge.h"
@@ -63,7 +64,8 @@ bool isRestOfSurface(const std::vector<dglLoopInfo>& infos) {
   for (int i = 0; i < 2; i++) {
     const bool isEndless =
         plane.closed[i] ||
-        (plane.closed[1 - i] && dglSurfaceFindPoles(plane.surface, 1 - i).size() > 1);
+        (plane.closed[1 - i] &&
+         dglSurfaceFindPoles(plane.surface, 1 - i, plane.limits.tolerance).size() > 1);
     if (!isEndless) return false;
   }
   // A sliver's own area may be 0. What surrounds the face would outweigh all holes in it.
@@ -152,7 +154,8 @@ void replaceList(const dglFace* face, const dglLoopPlane& plane, dglEdge* edge) 
   if (list->type != DGL_CURVE_PSLIST || !edge->edge || !edge->edge->curve) return;
   list->refCount++;
   double shift[2];
-  if (dglEdgeProjectAgain(face, edge) && findShift(plane, edge->primaryPSCurve, list, shift)) {
+  if (dglEdgeProjectAgain(face, edge, plane.limits.tolerance) &&
+      findShift(plane, edge->primaryPSCurve, list, shift)) {
     double matrix[16];
     dglMatrixSetIdentity(matrix);
     for (int i = 0; i < 2; i++) matrix[12 + i] = shift[i] * plane.unit[i];
@@ -189,7 +192,7 @@ bool isWorthACut(const Seam& seam, const dglCurve* curve, double t) {
     if (dglSurfaceGetPoint(seam.plane.surface, place, point)) return false;
     place[k] += (std::round(periods) - periods) * seam.plane.unit[k];
     if (dglSurfaceGetPoint(seam.plane.surface, place, beside)) return false;
-    return length(dmdVector(point) - beside) > dglLimits.maxChordHeight;
+    return length(dmdVector(point) - beside) > seam.plane.limits.maxChordHeight;
   });
 }
 
@@ -203,7 +206,7 @@ void cutEdge(const dglFace* face, const Seam& seam, dglEdge* edge) {
   replaceList(face, seam.plane, edge);
   const dglCurve* curve = edge->primaryPSCurve;
   if (findCrossing(seam, curve, &t) && (passes || isWorthACut(seam, curve, t))) {
-    dglEdgeSplit(face, edge, t);
+    dglEdgeSplit(face, edge, t, seam.plane.limits);
   } else if (!passes) {
     dglEdgeSetPSCurve(edge, before);
   }
@@ -273,7 +276,8 @@ Ends findEnds(const Seam& seam, std::vector<Crossing>* crossings) {
   const bool closed = seam.plane.closed[across];
   const double first = crossings->empty() ? 0.5 : crossings->front().height;
   Ends ends = {closed, {std::nan(""), std::nan("")}};
-  for (const double value : dglSurfaceFindPoles(seam.plane.surface, seam.direction)) {
+  for (const double value :
+       dglSurfaceFindPoles(seam.plane.surface, seam.direction, seam.plane.limits.tolerance)) {
     double pole = (value - seam.plane.origin[across]) / seam.plane.unit[across];
     ends.isRound = false;
     if (closed) pole -= std::ceil(pole - first);
@@ -371,7 +375,7 @@ void linkCrossings(const dglFace* face, const Seam& seam, bool isRound,
   if (isRound && way < kLoopNear) way += 1;
   dglEdge* down = createWay(seam, high.end, low.start[direction] - high.end[direction], -way);
   dglEdge* up = createWay(seam, low.end, high.start[direction] - low.end[direction], way);
-  dglEdgeBuildMSCurve(face, down);
+  dglEdgeBuildMSCurve(face, down, seam.plane.limits.tolerance);
   shareCurve(down, up);
   (*links)[upper] = {{down}, lower};
   (*links)[lower] = {{up}, upper};
@@ -389,7 +393,7 @@ void linkToPole(const dglFace* face, const Seam& seam, const std::vector<Crossin
   dglEdge* along = createWay(seam, end, start[direction] - end[direction], 0);
   dglCurveMarkPole(along->primaryPSCurve, direction);
   dglEdge* back = createWay(seam, start, 0, -way);
-  dglEdgeBuildMSCurve(face, there);
+  dglEdgeBuildMSCurve(face, there, seam.plane.limits.tolerance);
   shareCurve(there, back);
   (*links)[index] = {{there, along, back}, index};
 }
@@ -407,7 +411,7 @@ std::vector<std::vector<dglEdge*>> outlineStrip(const dglFace* face, const Seam&
   const double way = ends.isRound ? 1 : ends.poles[1] - ends.poles[0];
   end[across] = start[across] + way;
   dglEdge *up = createWay(seam, start, 0, way), *down = createWay(seam, end, 0, -way);
-  dglEdgeBuildMSCurve(face, up);
+  dglEdgeBuildMSCurve(face, up, seam.plane.limits.tolerance);
   shareCurve(up, down);
   if (ends.isRound) return {{up}, {down}};
 

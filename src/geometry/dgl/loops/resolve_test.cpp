@@ -35,9 +35,9 @@ struct Outline {
   int seam = -1;  // the side whose curve the one without a curve shares
 };
 
-double lengthOf(const dglMSCurve* msCurve) {
+double lengthOf(const dglMSCurve* msCurve, const dglSettings& limits) {
   double(*points)[3] = nullptr;
-  const int32_t count = dglMSCurveTessellate(msCurve, &points);
+  const int32_t count = dglMSCurveTessellate(msCurve, limits, &points);
   const dpgOwned<void> owned(points);
   double sum = 0;
   for (int32_t i = 1; i < count; i++) sum += length(dmdVector(points[i]) - points[i - 1]);
@@ -135,14 +135,13 @@ std::vector<Outline> outlines() {
 }  // namespace
 
 TEST(dglFaceResolveLoops, AnyStartAndSenseGiveTheSameRegion) {
-  const KeepLimits limits;
-  setLimits(0.02, 0.3, -1);
+  const dglSettings limits = makeLimits(0.02, 0.3, -1);
   const std::vector<Outline> analytic = outlines(), nurbs = outlines();
   for (size_t i = 0; i < 2 * analytic.size(); i++) {
     const bool asNurbs = i % 2;
     const Outline& outline = (asNurbs ? nurbs : analytic)[i / 2];
     const size_t count = outline.sides.size();
-    TestSolid solid;
+    TestSolid solid(limits);
     solid.asNurbs = asNurbs;
     Way way;
     for (const Side& side : outline.sides) {
@@ -161,9 +160,10 @@ TEST(dglFaceResolveLoops, AnyStartAndSenseGiveTheSameRegion) {
           given.push_back(wrong >> k & 1 ? -way[k] : way[k]);
         }
         dglFace* face = solid.face(dglSurfaceCopy(outline.surface, nullptr), true, {given});
-        ASSERT_EQ(dglFaceCheck(face), 0);
+        ASSERT_EQ(dglFaceCheck(face, limits), 0);
         if (outline.seam >= 0) { EXPECT_EQ(face->loops->next, nullptr) << "another seam"; }
-        ASSERT_NE(dglFaceGetTessellation(solid.octree, face, DGL_TESSELLATE_FACETS), nullptr);
+        ASSERT_NE(dglFaceGetTessellation(solid.octree, face, limits, DGL_TESSELLATE_FACETS),
+                  nullptr);
         EXPECT_NEAR(areaOf(trianglesOf(face)), outline.area, 0.02 * outline.area);
         solid.faces.pop_back();
         dglFaceDelete(face);
@@ -211,17 +211,16 @@ void expectChain(const dglFace* face) {
 }  // namespace
 
 TEST(dglFaceResolveLoops, AFullCylinderIsCutAlongASeam) {
-  const KeepLimits limits;
-  setLimits(0.1, 0.3, -1);
+  const dglSettings limits = makeLimits(0.1, 0.3, -1);
   for (const bool isOutward : {true, false}) {
     SCOPED_TRACE(isOutward);
-    TestSolid solid;
+    TestSolid solid(limits);
     const double up[3] = {0, 0, 3};
     const Use low = solid.edge(dglCurveCreateCircle(kOrigin, kX, kY, kZ, 1));
     const Use high = solid.edge(dglCurveCreateCircle(up, kY, kX, nullptr, 1));
     dglFace* face =
         solid.face(dglSurfaceCreateCylinder(kOrigin, kX, kY, kZ, 1, 1), isOutward, {{low}, {high}});
-    ASSERT_EQ(dglFaceCheck(face), 0);
+    ASSERT_EQ(dglFaceCheck(face, limits), 0);
     expectChain(face);
     ASSERT_EQ(face->loops->next, nullptr);
     std::vector<const dglEdge*> seam;
@@ -260,26 +259,24 @@ dglFace* torusWithout(TestSolid* solid, const std::vector<Corners>& holes) {
 
 // The band is longer than the way round the tube: the second seam has to pass it.
 TEST(dglFaceResolveLoops, ASeamEndsAtTheHoleThatItMeets) {
-  const KeepLimits limits;
-  setLimits(0.02, 0.3, -1);
-  TestSolid solid;
+  const dglSettings limits = makeLimits(0.02, 0.3, -1);
+  TestSolid solid(limits);
   dglFace* face = torusWithout(&solid, {{{0.5, 0}, {1, 0}, {3.5, 8}, {3, 8}}});
-  ASSERT_EQ(dglFaceCheck(face), 0);
+  ASSERT_EQ(dglFaceCheck(face, limits), 0);
   EXPECT_EQ(face->loops->next, nullptr) << "not a single outline";
   expectChain(face);
-  ASSERT_NE(dglFaceGetTessellation(solid.octree, face, DGL_TESSELLATE_FACETS), nullptr);
+  ASSERT_NE(dglFaceGetTessellation(solid.octree, face, limits, DGL_TESSELLATE_FACETS), nullptr);
   const double area = 12 * kPi * kPi - 0.5 * (24 + std::sin(8));
   EXPECT_NEAR(areaOf(trianglesOf(face)), area, 0.02 * area);
 }
 
 // The second hole is one too, though nothing tells which way it runs.
 TEST(dglFaceResolveLoops, AHoleMayBeASliver) {
-  const KeepLimits limits;
-  setLimits(0.02, 0.3, -1);
-  TestSolid solid;
+  const dglSettings limits = makeLimits(0.02, 0.3, -1);
+  TestSolid solid(limits);
   dglFace* face = torusWithout(&solid, {{{1, 1}, {2, 1}, {2, 2}, {1, 2}}, {{4, 1}, {5, 2}}});
-  ASSERT_EQ(dglFaceCheck(face), 0);
-  ASSERT_NE(dglFaceGetTessellation(solid.octree, face, DGL_TESSELLATE_FACETS), nullptr);
+  ASSERT_EQ(dglFaceCheck(face, limits), 0);
+  ASSERT_NE(dglFaceGetTessellation(solid.octree, face, limits, DGL_TESSELLATE_FACETS), nullptr);
   const double area = 12 * kPi * kPi - (3 + std::sin(2) - std::sin(1));
   EXPECT_NEAR(areaOf(trianglesOf(face)), area, 0.02 * area);
 }
@@ -288,9 +285,8 @@ TEST(dglFaceResolveLoops, AHoleMayBeASliver) {
 TEST(dglFaceResolveLoops, PointsAndTheCurveInSpaceAreCutInOnePlace) {
   constexpr int kSteps = 8;
   constexpr double kSlope = 0.5;
-  const KeepLimits limits;
-  setLimits(0.01, 0.3, -1);
-  TestSolid solid;
+  const dglSettings limits = makeLimits(0.01, 0.3, -1);
+  TestSolid solid(limits);
   const double heights[2] = {0, 3}, starts[2] = {0, 2};
   std::vector<Way> rims;
   for (int i = 0; i < 2; i++) {
@@ -309,16 +305,15 @@ TEST(dglFaceResolveLoops, PointsAndTheCurveInSpaceAreCutInOnePlace) {
     }
     dglEdgeSetPSCurve(edgesOf(face)[i], dglCurveCreatePSList(kSteps + 1, places));
   }
-  ASSERT_EQ(dglFaceCheck(face), 0);
+  ASSERT_EQ(dglFaceCheck(face, limits), 0);
   EXPECT_EQ(edgesOf(face).size(), 5u);
   expectChain(face);
 }
 
 // Where an edge ends it may have been before.
 TEST(dglLoopInfoFindSeamPosition, AvoidsPlacesThatAnEdgePassesTwice) {
-  const KeepLimits limits;
-  setLimits(0.1, 0.3, -1);
-  TestSolid solid;
+  const dglSettings limits = makeLimits(0.1, 0.3, -1);
+  TestSolid solid(limits);
   dglFace* face = solid.face(dglSurfaceCreateCylinder(kOrigin, kX, kY, kZ, 1, 1), true, {});
   const double there[4][3] = {{0, 0, 0}, {1, 0, 0}, {4, 1, 0}, {3, 2, 0}};
   const double back[2][3] = {{3, 2, 0}, {2 * kPi, 0, 0}};
@@ -326,7 +321,7 @@ TEST(dglLoopInfoFindSeamPosition, AvoidsPlacesThatAnEdgePassesTwice) {
   dglLoopAddEdge(loop, dglEdgeCreate(nullptr, 1, dglCurveCreatePSList(4, there)));
   dglLoopAddEdge(loop, dglEdgeCreate(nullptr, 1, dglCurveCreatePSList(2, back)));
   dglFaceAddLoop(face, loop);
-  const dglLoopPlane plane(face->surface);
+  const dglLoopPlane plane(face->surface, limits);
   std::vector<dglLoopInfo> infos(1);
   ASSERT_EQ(dglLoopInfoCreate(face, &plane, loop, &infos[0]), 0);
   const double x = dglLoopInfoFindSeamPosition(infos, 0);
@@ -335,8 +330,7 @@ TEST(dglLoopInfoFindSeamPosition, AvoidsPlacesThatAnEdgePassesTwice) {
 
 // Half a can: its lid and its wall share an arc, which is cut from the side of the lid.
 TEST(dglEdgeSplit, ThePiecesStaySharedWithTheOtherFace) {
-  const KeepLimits limits;
-  setLimits(0.0001, 0.3, -1);
+  const dglSettings limits = makeLimits(0.0001, 0.3, -1);
   const dmdVector x = kX, y = kY, z = kZ, o = kOrigin;
   const struct {
     const char* name;
@@ -345,7 +339,7 @@ TEST(dglEdgeSplit, ThePiecesStaySharedWithTheOtherFace) {
   } cases[] = {{"forward", false, false}, {"backward", true, false}, {"wall later", true, true}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
-    TestSolid solid;
+    TestSolid solid(limits);
     dglCurve* curve = arc(z, x, y, kPi);
     if (c.isBackward) dglCurveFlipSense(curve);
     Use rim = solid.edge(curve);
@@ -357,16 +351,16 @@ TEST(dglEdgeSplit, ThePiecesStaySharedWithTheOtherFace) {
     dglFace* wall = solid.face(dglSurfaceCreateCylinder(kOrigin, kX, kY, kZ, 1, 1), true,
                                {{solid.edge(line(x, x + z)), rim, solid.edge(line(z - x, o - x)),
                                  -solid.edge(arc(o, x, y, kPi))}});
-    ASSERT_EQ(dglFaceCheck(lid), 0);
-    if (!c.isLidFirst) { ASSERT_EQ(dglFaceCheck(wall), 0); }
+    ASSERT_EQ(dglFaceCheck(lid, limits), 0);
+    if (!c.isLidFirst) { ASSERT_EQ(dglFaceCheck(wall, limits), 0); }
 
     for (const double share : {0.3, 0.5, 0.2}) {  // of what is left
       dglEdge* edge = edgesOf(lid)[0];
       const double* range = edge->primaryPSCurve->range;
-      dglEdgeSplit(lid, edge, range[0] + share * (range[1] - range[0]));
+      dglEdgeSplit(lid, edge, range[0] + share * (range[1] - range[0]), limits);
     }
-    ASSERT_EQ(dglFaceResolveLoops(wall), 0);
-    ASSERT_EQ(dglFaceResolveLoops(lid), 0);
+    ASSERT_EQ(dglFaceResolveLoops(wall, limits), 0);
+    ASSERT_EQ(dglFaceResolveLoops(lid, limits), 0);
     expectChain(lid);
     expectChain(wall);
     EXPECT_EQ(edgesOf(lid).size(), 5u);
@@ -381,7 +375,7 @@ TEST(dglEdgeSplit, ThePiecesStaySharedWithTheOtherFace) {
       EXPECT_NE(partner->edgeSense, edge->edgeSense);
       EXPECT_STREQ(dpgAttrListGetId(&edge->edge->attributes), "rim");
       numbers.push_back(dpgAttrListGetSId(&edge->edge->attributes));
-      sum += lengthOf(edge->edge);
+      sum += lengthOf(edge->edge, limits);
     }
     EXPECT_NEAR(sum, kPi, 1e-3);
     EXPECT_THAT(numbers, testing::ElementsAre("0", "3", "2", "1"));
@@ -390,10 +384,9 @@ TEST(dglEdgeSplit, ThePiecesStaySharedWithTheOtherFace) {
 
 // Pages of a book, which share its spine.
 TEST(dglEdgeSplit, AllFacesAtACurveGetThePieces) {
-  const KeepLimits limits;
-  setLimits(0.01, 0.3, -1);
+  const dglSettings limits = makeLimits(0.01, 0.3, -1);
   const dmdVector z = kZ, o = kOrigin;
-  TestSolid solid;
+  TestSolid solid(limits);
   const Use spine = solid.edge(line(o, z));
   for (const double angle : {0.0, 1.0, 2.0, 3.0}) {
     const dmdVector d(std::cos(angle), std::sin(angle), 0);
@@ -404,8 +397,8 @@ TEST(dglEdgeSplit, AllFacesAtACurveGetThePieces) {
         {{spine, solid.edge(line(z, z + d)), solid.edge(line(z + d, d)), solid.edge(line(d, o))}});
   }
   solid.check();
-  dglEdgeSplit(solid.faces[0], edgesOf(solid.faces[0])[0], 0.5);
-  dglEdgeSplit(solid.faces[3], edgesOf(solid.faces[3])[0], 0.2);
+  dglEdgeSplit(solid.faces[0], edgesOf(solid.faces[0])[0], 0.5, limits);
+  dglEdgeSplit(solid.faces[3], edgesOf(solid.faces[3])[0], 0.2, limits);
   solid.check();
   for (const dglFace* face : solid.faces) {
     expectChain(face);
@@ -416,36 +409,36 @@ TEST(dglEdgeSplit, AllFacesAtACurveGetThePieces) {
 
 // Faces that can't be resolved fail alone.
 TEST(dglFaceResolveLoops, AnOpenFaceFailsWithAReport) {
-  const KeepLimits limits;
-  setLimits(0.01, 0.3, -1);
-  TestSolid solid;
+  const dglSettings limits = makeLimits(0.01, 0.3, -1);
+  TestSolid solid(limits);
   const Use low = solid.edge(dglCurveCreateCircle(kOrigin, kX, kY, kZ, 1));
   dglFace* wall = solid.face(dglSurfaceCreateCylinder(kOrigin, kX, kY, kZ, 1, 1), true, {{-low}});
   dglFace* floor = solid.face(dglSurfaceCreatePlane(kOrigin, kX, kY, kZ), false, {{low}});
-  EXPECT_EQ(dglFaceCheck(wall), -1);
-  EXPECT_EQ(dglFaceCheck(floor), 0);
-  EXPECT_NE(dglFaceGetTessellation(solid.octree, floor, DGL_TESSELLATE_FACETS), nullptr);
+  EXPECT_EQ(dglFaceCheck(wall, limits), -1);
+  EXPECT_EQ(dglFaceCheck(floor, limits), 0);
+  EXPECT_NE(dglFaceGetTessellation(solid.octree, floor, limits, DGL_TESSELLATE_FACETS), nullptr);
 
   dglFace* bare = solid.face(dglSurfaceCreatePlane(kOrigin, kX, kY, kZ), true, {});
   dglLoop* loop = dglLoopCreate();
   dglLoopAddEdge(loop, dglEdgeCreate(nullptr, 1, nullptr));
   dglFaceAddLoop(bare, loop);
-  EXPECT_EQ(dglFaceCheck(bare), -1);
+  EXPECT_EQ(dglFaceCheck(bare, limits), -1);
   EXPECT_EQ(dpgErrorGetLastCode(), 9064);
 }
 
 TEST(dglFaceResolveLoops, PublishesEdgesOnce) {
+  const dglSettings limits;
   static dglEdgeList* list;
   list = dglEdgeListCreate();
   const auto saved = dglContainerGetEdgeList;
   dglContainerGetEdgeList = [](dvfContainer*) { return list; };
-  TestSolid solid;
+  TestSolid solid(limits);
   dglFace* face = solid.face(dglSurfaceCreateSphere(kOrigin, kX, kY, kZ, 1), true, {});
   dglFace* head = nullptr;
   dglFaceLink(&head, reinterpret_cast<dvfContainer*>(&head), face);
   for (const bool isWanted : {false, true, true}) {
     face->publishEdges = isWanted;
-    EXPECT_EQ(dglFaceResolveLoops(face), 0);
+    EXPECT_EQ(dglFaceResolveLoops(face, limits), 0);
     EXPECT_EQ(list->count, isWanted);  // the seam
     EXPECT_EQ(face->publishEdges, 0);
   }
@@ -454,27 +447,26 @@ TEST(dglFaceResolveLoops, PublishesEdgesOnce) {
 }
 
 TEST(dglFaceCheck, TakesASimplerSurfaceWhenAsked) {
-  const KeepLimits limits;
-  setLimits(0.01, 0.3, -1);
+  const dglSettings limits = makeLimits(0.01, 0.3, -1);
   const dmdVector x = kX, y = kY, z = kZ, o = kOrigin;
   for (const bool hasPSCurves : {false, true}) {
     SCOPED_TRACE(hasPSCurves);
-    TestSolid solid;
+    TestSolid solid(limits);
     dglFace* face =
         solid.face(dglSurfaceCreateExtrusion(arc(o, x, y, kPi), kZ, 2), true,
                    {{solid.edge(line(x, x + 2 * z)), solid.edge(arc(2 * z, x, y, kPi)),
                      -solid.edge(line(o - x, 2 * z - x)), -solid.edge(arc(o, x, y, kPi))}});
-    dglLimits.simplifySurfaces = false;
     if (hasPSCurves) {
-      ASSERT_EQ(dglFaceCheck(face), 0);
+      ASSERT_EQ(dglFaceCheck(face, limits), 0);
       EXPECT_EQ(face->surface->type, DGL_SURFACE_EXTRUSION);
     }
-    dglLimits.simplifySurfaces = true;
-    ASSERT_EQ(dglFaceCheck(face), 0);
+    dglSettings simplifying = limits;
+    simplifying.simplifySurfaces = true;
+    ASSERT_EQ(dglFaceCheck(face, simplifying), 0);
     EXPECT_EQ(face->surface->type, DGL_SURFACE_CYLINDER);
     EXPECT_EQ(face->secondarySurface, nullptr);
     expectChain(face);
-    ASSERT_NE(dglFaceGetTessellation(solid.octree, face, DGL_TESSELLATE_FACETS), nullptr);
+    ASSERT_NE(dglFaceGetTessellation(solid.octree, face, limits, DGL_TESSELLATE_FACETS), nullptr);
     EXPECT_NEAR(areaOf(trianglesOf(face)), 2 * kPi, 0.1);
   }
 }

@@ -3,6 +3,7 @@
 #include <limits>
 #include <utility>
 
+#include "geometry/dgl/breaks.h"
 #include "geometry/dgl/curve_eval.h"
 #include "geometry/dgl/edge.h"
 #include "geometry/dgl/loop.h"

@@ -19,8 +19,8 @@ constexpr double kInfinity = std::numeric_limits<double>::infinity();
 constexpr int32_t kTooDeep = -2;  // composites in composites without end
 
 // DGL_FIND_..., -1 or kTooDeep.
-int32_t find(const dglCurve* curve, const double* guess, const dmdVector& point, int32_t depth,
-             double* t, dmdVector* foot);
+int32_t find(const dglCurve* curve, const double* guess, const dmdVector& point, double tolerance,
+             int32_t depth, double* t, dmdVector* foot);
 
 // The image of a periodic parameter within the range, or else the one that overshoots it least. A
 // guess chooses between images within.
@@ -103,12 +103,12 @@ bool findOnEllipse(const dglCurve* curve, const double* guess, const dmdVector& 
 
 class NurbSearch {
  public:
-  NurbSearch(const dglCurve* curve, const double* guess, const dmdVector& point)
+  NurbSearch(const dglCurve* curve, const double* guess, const dmdVector& point, double tolerance)
       : curve_(curve),
         nurb_(static_cast<dnrbCurve*>(curve->data)),
         guess_(guess),
         point_(point),
-        precision_(dglFindPrecision(point)),
+        precision_(dglFindPrecision(tolerance, point)),
         closed_(nurb_->closure & DNRB_CLOSED) {
     dnrbCurveGetKnotRange(nurb_, knots_);
   }
@@ -199,7 +199,8 @@ double findOnPolyline(const dglCurve* curve, const double* guess, const dmdVecto
 }
 
 // 0, -1 where no member has a near point, or kTooDeep.
-int32_t findOnComposite(const dglCurve* curve, const dmdVector& point, int32_t depth, double* t) {
+int32_t findOnComposite(const dglCurve* curve, const dmdVector& point, double tolerance,
+                        int32_t depth, double* t) {
   if (depth >= DGL_MAX_NESTING) return kTooDeep;
   const auto* composite = static_cast<const dglCurveComposite*>(curve->data);
   const dglMemberSpan span = dglCompositeGetSpan(curve, curve->range);
@@ -209,7 +210,7 @@ int32_t findOnComposite(const dglCurve* curve, const dmdVector& point, int32_t d
     dmdVector foot(0, 0, 0);
     double partT = 0;
     if (!dglCompositeGetPart(curve, curve->range, i, &part)) continue;
-    const int32_t result = find(&part.curve, nullptr, point, depth + 1, &partT, &foot);
+    const int32_t result = find(&part.curve, nullptr, point, tolerance, depth + 1, &partT, &foot);
     if (result == kTooDeep) return result;
     const double distance = squaredLength(foot - point);
     if (result < 0 || !(distance < bestDistance)) continue;
@@ -223,13 +224,13 @@ int32_t findOnComposite(const dglCurve* curve, const dmdVector& point, int32_t d
 // ---- All kinds
 
 int32_t findOwnParameter(const dglCurve* curve, const double* guess, const dmdVector& point,
-                         int32_t depth, double* t) {
+                         double tolerance, int32_t depth, double* t) {
   switch (curve->type) {
     case DGL_CURVE_CIRCLE:
     case DGL_CURVE_ELLIPSE:
       return findOnEllipse(curve, guess, point, t) ? 0 : -1;
     case DGL_CURVE_COMPOSITE:
-      return findOnComposite(curve, point, depth, t);
+      return findOnComposite(curve, point, tolerance, depth, t);
     case DGL_CURVE_DEGENERATE:
       *t = 0;
       return 0;
@@ -237,7 +238,7 @@ int32_t findOwnParameter(const dglCurve* curve, const double* guess, const dmdVe
       *t = findOnLine(curve, point);
       return 0;
     case DGL_CURVE_NURB:
-      *t = NurbSearch(curve, guess, point).run();
+      *t = NurbSearch(curve, guess, point, tolerance).run();
       return 0;
     case DGL_CURVE_POLYLINE:
     case DGL_CURVE_PSLIST:
@@ -262,11 +263,12 @@ double snapToEnd(const dglCurve* curve, bool guided, const dmdVector& point, dou
   return squaredLength(point - here) >= squaredLength(point - atEnd) ? end : t;
 }
 
-int32_t find(const dglCurve* curve, const double* guess, const dmdVector& point, int32_t depth,
-             double* t, dmdVector* foot) {
+int32_t find(const dglCurve* curve, const double* guess, const dmdVector& point, double tolerance,
+             int32_t depth, double* t, dmdVector* foot) {
   double own, ownGuess;
   if (guess) ownGuess = dglCurveOwnParameter(curve, *guess);
-  const int32_t status = findOwnParameter(curve, guess ? &ownGuess : nullptr, point, depth, &own);
+  const int32_t status =
+      findOwnParameter(curve, guess ? &ownGuess : nullptr, point, tolerance, depth, &own);
   if (status) return status;
   double at[3];
   *t = snapToEnd(curve, guess, point, dglCurveOwnParameter(curve, own));
@@ -274,7 +276,7 @@ int32_t find(const dglCurve* curve, const double* guess, const dmdVector& point,
   *foot = at;
   const double distance = squaredLength(*foot - point);
   if (!(distance < kInfinity)) return -1;
-  return distance > dglLimits.toleranceSquared ? DGL_FIND_FOUND | DGL_FIND_FAR : DGL_FIND_FOUND;
+  return distance > tolerance * tolerance ? DGL_FIND_FOUND | DGL_FIND_FAR : DGL_FIND_FOUND;
 }
 
 int32_t countSamples(const dglCurve* curve, int32_t depth) {
@@ -308,9 +310,9 @@ int32_t countSamples(const dglCurve* curve, int32_t depth) {
 int32_t dglCurveCountSamples(const dglCurve* curve) { return countSamples(curve, 0); }
 
 int32_t dglCurveFindPoint(const dglCurve* curve, const double* guess, const double point[3],
-                          double* t, double curvePoint[3]) {
+                          double tolerance, double* t, double curvePoint[3]) {
   dmdVector foot(0, 0, 0);
-  const int32_t result = find(curve, guess, point, 0, t, &foot);
+  const int32_t result = find(curve, guess, point, tolerance, 0, t, &foot);
   if (result < 0) return -1;
   foot.store(curvePoint);
   return result;

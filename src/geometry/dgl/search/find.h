@@ -2,6 +2,7 @@
 //
 // Whoever follows a curve passes the parameters of the sample before as `guess`: the search is
 // faster then, stays on the same side of a seam, and keeps u or v where the surface is one point.
+// `tolerance` is the job's between points (settings.h), kNoLimit when there is none.
 #pragma once
 
 #include <cstdint>
@@ -25,17 +26,18 @@ constexpr int32_t DGL_FIND_UNDETERMINED[2] = {DGL_FIND_U_UNDETERMINED, DGL_FIND_
 // The nearest point within the curve's range. `guess` may be null. Flags, or -1 for a curve that
 // has no points.
 int32_t dglCurveFindPoint(const dglCurve* curve, const double* guess, const double point[3],
-                          double* t, double curvePoint[3]);
+                          double tolerance, double* t, double curvePoint[3]);
 
 // The nearest point of a surface. `guess` may be null. In closed and planar directions parameters
 // may lie outside the surface's ranges, within half a period of the guess or of the ranges' middle.
 // The second place is written when `uv2` isn't null. Flags, or -1: no nearest point, or none that
 // can be computed; the outputs mean nothing then.
 int32_t dglSurfaceFindPoint(const dglSurface* surface, const double guess[2], const double point[3],
-                            double uv[2], double surfacePoint[3], double uv2[2],
+                            double tolerance, double uv[2], double surfacePoint[3], double uv2[2],
                             double surfacePoint2[3]);
 
 // Goes downhill from `start`, which may be `uv`. 0 when the point is reached within the tolerance,
 // DGL_FIND_FAR when the search ended before, -1 when the surface has no point somewhere.
 int32_t dglSurfaceRefinePoint(const dglSurface* surface, const double start[2],
-                              const double point[3], double uv[2], double surfacePoint[3]);
+                              const double point[3], double tolerance, double uv[2],
+                              double surfacePoint[3]);

@@ -18,7 +18,7 @@ FoundOnCurve find(const dglCurve* curve, const dmdVector& target, const double* 
   FoundOnCurve found = {};
   double point[3];
   target.store(point);
-  found.flags = dglCurveFindPoint(curve, guess, point, &found.t, found.point);
+  found.flags = dglCurveFindPoint(curve, guess, point, kTolerance, &found.t, found.point);
   return found;
 }
 
@@ -32,20 +32,14 @@ FoundOnSurface find(const dglSurface* surface, const dmdVector& target,
   FoundOnSurface found = {};
   double point[3];
   target.store(point);
-  found.flags =
-      dglSurfaceFindPoint(surface, guess, point, found.uv, found.point, found.uv2, found.point2);
+  found.flags = dglSurfaceFindPoint(surface, guess, point, kTolerance, found.uv, found.point,
+                                    found.uv2, found.point2);
   return found;
 }
 
-class Find : public testing::Test {
- protected:
-  Find() { setLimits(1000 * kTolerance, 0.3, 0); }
-  KeepLimits limits_;
-};
-
 }  // namespace
 
-TEST_F(Find, NoSampleOfACurveIsNearer) {
+TEST(Find, NoSampleOfACurveIsNearer) {
   constexpr int kSamples = 1000;
   Random random(20);
   for (const auto& [name, curve] : allCurves()) {
@@ -70,7 +64,7 @@ TEST_F(Find, NoSampleOfACurveIsNearer) {
   }
 }
 
-TEST_F(Find, RoundTripsOnEveryKindOfSurface) {
+TEST(Find, RoundTripsOnEveryKindOfSurface) {
   constexpr int kSurfaces = 200, kPoints = 50;
   for (const dglSurfaceType type : kSurfaceTypes) {
     SCOPED_TRACE(int(type));
@@ -102,7 +96,7 @@ TEST_F(Find, RoundTripsOnEveryKindOfSurface) {
   }
 }
 
-TEST_F(Find, NoSampleOfASurfaceIsNearer) {
+TEST(Find, NoSampleOfASurfaceIsNearer) {
   constexpr int kSamples = 60;
   for (const dglSurfaceType type : kSurfaceTypes) {
     SCOPED_TRACE(int(type));
@@ -131,7 +125,7 @@ TEST_F(Find, NoSampleOfASurfaceIsNearer) {
   }
 }
 
-TEST_F(Find, TellsWhereOnACurve) {
+TEST(Find, TellsWhereOnACurve) {
   const double corner[4][3] = {{0, 0, 0}, {10, 0, 0}, {10, 2, 0}, {5, 2, 0}};
   const double square[5][3] = {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}, {0, 0, 0}};
   const double single[1][3] = {{1, 2, 3}};
@@ -184,7 +178,7 @@ TEST_F(Find, TellsWhereOnACurve) {
   }
 }
 
-TEST_F(Find, TellsWhatIsSpecialAboutAPlace) {
+TEST(Find, TellsWhatIsSpecialAboutAPlace) {
   const auto torus = [](double minor) {
     return dglSurfaceCreateTorus(kOrigin, kX, kY, kZ, 1, kX, kZ, nullptr, minor);
   };
@@ -261,7 +255,7 @@ TEST_F(Find, TellsWhatIsSpecialAboutAPlace) {
   }
 }
 
-TEST_F(Find, FailsWhereNothingIsNearest) {
+TEST(Find, FailsWhereNothingIsNearest) {
   const double zero[3] = {0, 0, 0};
   dglCurve* self = line({0, 0, 0}, {1, 0, 0});
   const ExactCurve endless(dglCurveCreateComposite(1, &self));

@@ -12,16 +12,21 @@
 
 struct dglCurve;
 
-// The tolerance between points. Where none is set, it is the rounding of coordinates to floats.
-inline double dglFindTolerance(const dmdVector& point) {
-  return dglLimits.tolerance < kNoLimit ? dglLimits.tolerance : 1e-7 * (1 + length(point));
+// The tolerance between points at one of them. Without one, it is the rounding of coordinates to
+// floats.
+inline double dglFindTolerance(double tolerance, const dmdVector& point) {
+  return tolerance < kNoLimit ? tolerance : 1e-7 * (1 + length(point));
 }
 
 // Edges that end as near to a pole are meant for the pole itself.
-inline double dglFindPoleReach(const dmdVector& point) { return 100 * dglFindTolerance(point); }
+inline double dglFindPoleReach(double tolerance, const dmdVector& point) {
+  return 100 * dglFindTolerance(tolerance, point);
+}
 
 // Found points are compared with the tolerance later on, so searches end well below it.
-inline double dglFindPrecision(const dmdVector& point) { return 1e-3 * dglFindTolerance(point); }
+inline double dglFindPrecision(double tolerance, const dmdVector& point) {
+  return 1e-3 * dglFindTolerance(tolerance, point);
+}
 
 // For a search along one parameter: enough for a curve of 250 control points. More would cost time
 // in every search, and room on the stack.

@@ -33,10 +33,11 @@ struct Direction {
 
 class Search {
  public:
-  Search(const dglSurface* surface, const double guess[2], const double point[3])
+  Search(const dglSurface* surface, const double guess[2], const double point[3], double tolerance)
       : surface_(surface),
         guess_(guess),
         target_(point),
+        tolerance_(tolerance),
         directions_{{surface->rangeU, dglSurfaceGetPeriod(surface, 0),
                      (surface->flags & DGL_SURFACE_PLANAR) != 0},
                     {surface->rangeV, dglSurfaceGetPeriod(surface, 1),
@@ -57,13 +58,14 @@ class Search {
   bool limit();
   void snapToEnds();
   double fits() const {
-    const double tolerance = dglFindTolerance(target_);
+    const double tolerance = dglFindTolerance(tolerance_, target_);
     return tolerance * tolerance;
   }
 
   const dglSurface* surface_;
   const double* guess_;
   dmdVector target_;
+  double tolerance_;
   Direction directions_[2];
 
   int32_t flags_;  // DGL_FIND_..., or -1
@@ -78,6 +80,7 @@ int32_t Search::run() {
   dglProjection projection = {};
   projection.surface = &base;
   projection.point = target_;
+  projection.tolerance = tolerance_;
   projection.guided = guess_;
   for (int i = 0; i < 2; i++) {
     const Direction& d = directions_[i];
@@ -94,8 +97,8 @@ int32_t Search::run() {
   settleUndetermined();
   if (!limit()) return flags_ = -1;
   snapToEnds();
-  if (best_.distance > dglLimits.toleranceSquared) flags_ |= DGL_FIND_FAR;
-  if (best_.distance > 100 * dglLimits.toleranceSquared) flags_ |= DGL_FIND_FAR_10;
+  if (best_.distance > tolerance_ * tolerance_) flags_ |= DGL_FIND_FAR;
+  if (best_.distance > 100 * (tolerance_ * tolerance_)) flags_ |= DGL_FIND_FAR_10;
   return flags_;
 }
 
@@ -152,7 +155,7 @@ bool Search::settle(const double uv[2], bool refine, Place* place) const {
   if (!refine) return at(uv, place);
   double target[3], point[3];
   target_.store(target);
-  if (dglSurfaceRefinePoint(surface_, uv, target, place->uv, point) < 0) return false;
+  if (dglSurfaceRefinePoint(surface_, uv, target, tolerance_, place->uv, point) < 0) return false;
   place->point = point;
   place->distance = squaredLength(target_ - place->point);
   return true;
@@ -197,7 +200,8 @@ void Search::settleUndetermined() {
     double uv[2] = {best_.uv[0], best_.uv[1]};
     uv[i] += uv[i] + quarter > d.range[1] ? -quarter : quarter;
     const double here = std::sqrt(best_.distance);
-    if (!at(uv, &place) || std::sqrt(place.distance) > here + 2 * dglFindPoleReach(target_)) {
+    if (!at(uv, &place) ||
+        std::sqrt(place.distance) > here + 2 * dglFindPoleReach(tolerance_, target_)) {
       flags_ &= ~DGL_FIND_UNDETERMINED[i];
       continue;
     }
@@ -250,9 +254,9 @@ void Search::snapToEnds() {
 }  // namespace
 
 int32_t dglSurfaceFindPoint(const dglSurface* surface, const double guess[2], const double point[3],
-                            double uv[2], double surfacePoint[3], double uv2[2],
+                            double tolerance, double uv[2], double surfacePoint[3], double uv2[2],
                             double surfacePoint2[3]) {
-  Search search(surface, guess, point);
+  Search search(surface, guess, point, tolerance);
   const int32_t flags = search.runWide();
   if (flags < 0) return -1;
   std::copy_n(search.best().uv, 2, uv);

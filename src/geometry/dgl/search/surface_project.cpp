@@ -71,7 +71,7 @@ bool projectOnCone(dglProjection* search) {
   const bool beyond = cone->slope > 0 ? c.z < cone->apexV : cone->slope < 0 && c.z > cone->apexV;
   setU(search, std::atan2(c.y, c.x) + (beyond ? kPi : 0));
   if (length(c.x * dmdVector(frame.axisX) + c.y * dmdVector(frame.axisY)) <=
-      dglFindPoleReach(search->point)) {
+      dglFindPoleReach(search->tolerance, search->point)) {
     search->flags |= DGL_FIND_U_UNDETERMINED;
   }
   const dmdVector radius = around(frame.axisX, frame.axisY, search->uv[0]);
@@ -111,7 +111,9 @@ bool projectOnSphere(dglProjection* search) {
   if (radius == 0 && c.z == 0) return false;  // the centre
   const double v = std::atan2(c.z, radius);
   const double circle = std::cos(v) * length(frame->axisX);
-  if (circle <= dglFindPoleReach(search->point)) search->flags |= DGL_FIND_U_UNDETERMINED;
+  if (circle <= dglFindPoleReach(search->tolerance, search->point)) {
+    search->flags |= DGL_FIND_U_UNDETERMINED;
+  }
 
   // A range of latitudes may lie beyond a pole.
   double u = std::atan2(c.y, c.x);
@@ -134,11 +136,13 @@ bool projectOnTorus(dglProjection* search) {
   const dmdVector x = torus->majorAxisX, y = torus->majorAxisY, z = torus->majorAxisZ;
   dmdVector c;
   if (!solve(x, y, z, search->point - torus->point, &c)) return false;
-  const double tolerance = dglFindTolerance(search->point);
+  const double tolerance = dglFindTolerance(search->tolerance, search->point);
   const double radius = std::hypot(c.x, c.y);  // in major radii
   const double u = std::atan2(c.y, c.x);
   const double major = length(around(torus->majorAxisX, torus->majorAxisY, u));
-  if (radius * major <= dglFindPoleReach(search->point)) search->flags |= DGL_FIND_U_UNDETERMINED;
+  if (radius * major <= dglFindPoleReach(search->tolerance, search->point)) {
+    search->flags |= DGL_FIND_U_UNDETERMINED;
+  }
 
   // The tube's circle on this side of the axis, and the one on the other side when the tube gets
   // there.

@@ -10,6 +10,7 @@ struct dglSurface;
 struct dglProjection {
   const dglSurface* surface;
   dmdVector point;
+  double tolerance;
   bool guided;     // `near` is the caller's guess
   double near[2];  // or the middle of the ranges
 

@@ -37,6 +37,7 @@ struct Extrusion {
   const dglCurve* curve;
   dmdVector direction;
   dmdVector target;
+  double tolerance;
 
   double along(const dmdVector& onCurve) const {
     const double size = squaredLength(direction);
@@ -56,12 +57,13 @@ struct Extrusion {
 // turns: one when the curve lies across the direction. -1 where the curve has no near point.
 int Extrusion::settle(const double* guess, double uv[2]) const {
   constexpr int kMaxTurns = 20;  // enough for a place from which the refinement finds the rest
-  const double reach = dglFindPrecision(target) / (length(direction) + 1e-300);  // never 0 / 0
+  const double reach =
+      dglFindPrecision(tolerance, target) / (length(direction) + 1e-300);  // never 0 / 0
   int turns = 0;
   while (turns++ < kMaxTurns) {
     double moved[3], onCurve[3];
     (target - uv[1] * direction).store(moved);
-    if (dglCurveFindPoint(curve, guess, moved, &uv[0], onCurve) < 0) return -1;
+    if (dglCurveFindPoint(curve, guess, moved, tolerance, &uv[0], onCurve) < 0) return -1;
     const double before = uv[1];
     uv[1] = along(onCurve);
     if (std::fabs(uv[1] - before) <= reach) break;
@@ -110,12 +112,14 @@ bool findOnFlatProfile(dglProjection* search, const Revolution& revolution) {
     double turned[3], foot[3];
     (side == 0 ? onAxis + outwards : onAxis - outwards).store(turned);
     const double* guess = search->guided ? &search->near[1] : nullptr;
-    if (dglCurveFindPoint(revolve->curve, guess, turned, &v[side], foot) < 0) continue;
+    if (dglCurveFindPoint(revolve->curve, guess, turned, search->tolerance, &v[side], foot) < 0) {
+      continue;
+    }
     distance[side] = length(dmdVector(foot) - turned);
   }
   if (!(std::min(distance[0], distance[1]) < kInfinity)) return false;
 
-  const double tolerance = dglFindTolerance(search->point);
+  const double tolerance = dglFindTolerance(search->tolerance, search->point);
   const bool bothFit = std::max(distance[0], distance[1]) <= tolerance;
   double u[2], unused;
   for (int side = 0; side <= bothFit; side++) revolution.turn(v[side], &u[side], &unused);
@@ -136,7 +140,7 @@ bool findOnFlatProfile(dglProjection* search, const Revolution& revolution) {
 bool dglProjectOnExtrusion(dglProjection* search) {
   const auto* data = static_cast<const dglSurfaceExtrusion*>(search->surface->data);
   if (!data->curve) return false;
-  const Extrusion extrusion = {data->curve, data->direction, search->point};
+  const Extrusion extrusion = {data->curve, data->direction, search->point, search->tolerance};
   const double period = dglSurfaceGetPeriod(search->surface, 0), *range = data->curve->range;
   const double start = period > 0
                            ? dglWrapNear(search->near[0], 0.5 * (range[0] + range[1]), period)
@@ -150,7 +154,8 @@ bool dglProjectOnExtrusion(dglProjection* search) {
   if (turns > 1) search->rough = true;
   if (turns > 1 && !search->guided) {
     uv[0] = dglSearchRange(
-        search->surface->rangeU, dglCurveCountSamples(data->curve), dglFindPrecision(search->point),
+        search->surface->rangeU, dglCurveCountSamples(data->curve),
+        dglFindPrecision(search->tolerance, search->point),
         [&](double u) { return extrusion.take(u); },
         [&](double u) {
           double place[2] = {u, 0};
@@ -179,7 +184,7 @@ bool dglProjectOnRevolve(dglProjection* search) {
     search->point.store(target);
     search->uv[1] = dglSearchRange(
         search->surface->rangeV, dglCurveCountSamples(revolve->curve),
-        dglFindPrecision(search->point),
+        dglFindPrecision(search->tolerance, search->point),
         [&](double v) {
           dmdVector onProfile = search->point;
           getPoint(revolve->curve, v, &onProfile);
@@ -190,14 +195,14 @@ bool dglProjectOnRevolve(dglProjection* search) {
         [&](double v) {
           double start[2] = {0, v}, uv[2], point[3], distance;
           if (!revolution.turn(v, &start[0], &distance)) return v;
-          dglSurfaceRefinePoint(search->surface, start, target, uv, point);
+          dglSurfaceRefinePoint(search->surface, start, target, search->tolerance, uv, point);
           return uv[1];
         });
   }
   double distance;
   if (!revolution.turn(search->uv[1], &search->uv[0], &distance)) return false;
   search->uv[0] = dglWrapNear(search->uv[0], search->near[0], kTurn);
-  if (length(revolution.radius) <= dglFindPoleReach(search->point)) {
+  if (length(revolution.radius) <= dglFindPoleReach(search->tolerance, search->point)) {
     search->flags |= DGL_FIND_U_UNDETERMINED;
   }
   const double period = dglSurfaceGetPeriod(search->surface, 1);
@@ -232,11 +237,13 @@ bool dglProjectOnRuled(dglProjection* search) {
   search->uv[0] = dglSearchRange(
       surface->rangeU,
       std::max(dglCurveCountSamples(ruled->curve1), dglCurveCountSamples(ruled->curve2)),
-      dglFindPrecision(search->point), [&](double u) { return take(u, &v); },
+      dglFindPrecision(search->tolerance, search->point), [&](double u) { return take(u, &v); },
       [&](double u) {
         double start[2] = {u, 0}, uv[2], point[3];
         take(u, &start[1]);
-        return dglSurfaceRefinePoint(surface, start, target, uv, point) < 0 ? u : uv[0];
+        return dglSurfaceRefinePoint(surface, start, target, search->tolerance, uv, point) < 0
+                   ? u
+                   : uv[0];
       });
   return take(search->uv[0], &search->uv[1]).distance < kInfinity;
 }
@@ -272,7 +279,7 @@ bool dglNurbMayComeNearer(const dglSurface* surface, const dmdVector& point, con
 
 bool dglProjectOnNurb(dglProjection* search) {
   auto* nurb = static_cast<dnrbSurface*>(search->surface->data);
-  const double precision = dglFindPrecision(search->point);
+  const double precision = dglFindPrecision(search->tolerance, search->point);
   const NurbRanges ranges(nurb);
   const bool* closed = ranges.closed;
   const auto& knots = ranges.knots;
@@ -284,7 +291,7 @@ bool dglProjectOnNurb(dglProjection* search) {
                                        uv, found, uv2, found2);
   constexpr int32_t kUndetermined = DGL_FIND_U_UNDETERMINED | DGL_FIND_V_UNDETERMINED;
   if (!(flags & kUndetermined)) {
-    flags |= dnrbSurfaceFindPoles(nurb, found, dglFindPoleReach(search->point));
+    flags |= dnrbSurfaceFindPoles(nurb, found, dglFindPoleReach(search->tolerance, search->point));
   }
   search->flags = flags & (DGL_FIND_SECOND | kUndetermined);
 

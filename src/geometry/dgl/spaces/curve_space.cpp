@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cassert>
+#include <cstdlib>
 #include <vector>
 
 #include "geometry/dgl/curve.h"
@@ -9,7 +10,6 @@
 #include "geometry/dgl/curve_part.h"
 #include "geometry/dgl/period.h"
 #include "geometry/dgl/search/find.h"
-#include "geometry/dgl/settings.h"
 #include "geometry/dgl/spaces/exact_space.h"
 #include "geometry/dgl/spaces/parameter_map.h"
 #include "geometry/dgl/spaces/sample.h"
@@ -17,6 +17,7 @@
 #include "geometry/dgl/surface_eval.h"
 #include "geometry/dgl/transform.h"
 #include "geometry/dmd/vector.h"
+#include "platform/plat/env.h"
 
 namespace {
 
@@ -51,7 +52,7 @@ dglCurve* createList(const dglSampleNode* first, bool endsOnly) {
 
 // A curve that leaves the surface by as much as meshes may miss, and by a good part of its length,
 // isn't one of this surface.
-bool isOnSurface(const dglSampleNode* first) {
+bool isOnSurface(const dglSampleSource& source, const dglSampleNode* first) {
   constexpr double kMissed = 1000;  // tolerances: the chord height
   constexpr double kPart = 0.05;    // of the curve's length
   double size = 0, worst = 0;
@@ -59,7 +60,7 @@ bool isOnSurface(const dglSampleNode* first) {
     worst = std::max(worst, length(dmdVector(node->targetPoint) - node->point));
     if (node->next) size += length(dmdVector(node->next->point) - node->point);
   }
-  return worst <= std::max(kMissed * dglLimits.tolerance, kPart * size);
+  return worst <= std::max(kMissed * source.tolerance, kPart * size);
 }
 
 // Whether the polyline of the samples stays close at least: careless modellers miss their surfaces
@@ -67,8 +68,8 @@ bool isOnSurface(const dglSampleNode* first) {
 bool isFollowed(const dglSampleSource& source, const dglSampleNode* first) {
   constexpr double kMissed = 2000;  // tolerances
   if (source.from || !source.to) return false;
-  const auto isNear = [](const double a[3], const double b[3]) {
-    return length(dmdVector(b) - a) <= kMissed * dglLimits.tolerance;
+  const auto isNear = [&](const double a[3], const double b[3]) {
+    return length(dmdVector(b) - a) <= kMissed * source.tolerance;
   };
   for (const dglSampleNode* node = first; node; node = node->next) {
     if (!isNear(node->point, node->targetPoint)) return false;
@@ -84,11 +85,17 @@ bool isFollowed(const dglSampleSource& source, const dglSampleNode* first) {
   return true;
 }
 
+// "dgl_USE_PSLIST": a number other than 0 asks for the samples in the place of smooth curves.
+bool keepsSamples() {
+  const char* text = plat::GetEnv("dgl_USE_PSLIST");
+  return text && atoi(text) != 0;
+}
+
 dglCurve* convert(const dglSampleSource& source) {
   dglSampleNode* first;
   const int32_t marks = dglCurveSample(source, &first);
   if (marks < 0) return nullptr;
-  const bool isClose = isOnSurface(first);
+  const bool isClose = isOnSurface(source, first);
   if (!isClose && !isFollowed(source, first)) {
     dglSampleFree(first);
     return nullptr;
@@ -107,7 +114,7 @@ dglCurve* convert(const dglSampleSource& source) {
       // A long curve may seem to make no progress at first. In space it can't jump, so it will.
       if (!result && !source.to) result = dglSampleToNurb(source, first);
     }
-    if (result ? source.to && dglLimits.usePSList : isFollowed(source, first)) {
+    if (result ? source.to && keepsSamples() : isFollowed(source, first)) {
       if (result) dglCurveRelease(result);
       result = createList(first, straight);
     }
@@ -189,23 +196,28 @@ dglCurve* convertMembers(const dglCurve* curve, const ConvertMember& convert) {
   return result;
 }
 
-dglCurve* toParameters(const dglSurface* surface, dglCurve* curve, int32_t depth) {
-  if (curve->type != DGL_CURVE_COMPOSITE) return dglCurveToPSCurve(surface, curve, false);
+dglCurve* toParameters(const dglSurface* surface, dglCurve* curve, int32_t depth,
+                       double tolerance) {
+  if (curve->type != DGL_CURVE_COMPOSITE) {
+    return dglCurveToPSCurve(surface, curve, false, tolerance);
+  }
   if (depth >= DGL_MAX_NESTING) return nullptr;
   const dglCurve* before = nullptr;
   return convertMembers(curve, [&](dglCurve* member) {
-    dglCurve* converted = toParameters(surface, member, depth + 1);
+    dglCurve* converted = toParameters(surface, member, depth + 1, tolerance);
     if (before && converted) append(surface, before, converted);
     before = converted;
     return converted;
   });
 }
 
-dglCurve* toSpace(const dglSurface* surface, const dglCurve* curve, int32_t depth) {
-  if (curve->type != DGL_CURVE_COMPOSITE) return dglPSCurveToCurve(surface, curve);
+dglCurve* toSpace(const dglSurface* surface, const dglCurve* curve, int32_t depth,
+                  double tolerance) {
+  if (curve->type != DGL_CURVE_COMPOSITE) return dglPSCurveToCurve(surface, curve, tolerance);
   if (depth >= DGL_MAX_NESTING) return nullptr;
-  return convertMembers(
-      curve, [=](const dglCurve* member) { return toSpace(surface, member, depth + 1); });
+  return convertMembers(curve, [=](const dglCurve* member) {
+    return toSpace(surface, member, depth + 1, tolerance);
+  });
 }
 
 void copyMarks(const dglCurve* from, dglCurve* to) {
@@ -214,13 +226,14 @@ void copyMarks(const dglCurve* from, dglCurve* to) {
 }
 
 dglCurve* toSurface(const dglSurface* from, const dglCurve* curve, const dglSurface* to,
-                    int32_t depth) {
+                    int32_t depth, double tolerance) {
   dglCurve* result = nullptr;
   if (curve->type != DGL_CURVE_COMPOSITE) {
-    result = dglPSCurveToPSCurve(from, to, curve);
+    result = dglPSCurveToPSCurve(from, to, curve, tolerance);
   } else if (depth < DGL_MAX_NESTING) {
-    result = convertMembers(
-        curve, [=](const dglCurve* member) { return toSurface(from, member, to, depth + 1); });
+    result = convertMembers(curve, [=](const dglCurve* member) {
+      return toSurface(from, member, to, depth + 1, tolerance);
+    });
   }
   if (result) copyMarks(curve, result);
   return result;
@@ -228,45 +241,49 @@ dglCurve* toSurface(const dglSurface* from, const dglCurve* curve, const dglSurf
 
 }  // namespace
 
-dglCurve* dglPSCurveFromMSCurve(const dglSurface* surface, dglCurve* curve) {
-  return toParameters(surface, curve, 0);
+dglCurve* dglPSCurveFromMSCurve(const dglSurface* surface, dglCurve* curve, double tolerance) {
+  return toParameters(surface, curve, 0, tolerance);
 }
 
-dglCurve* dglMSCurveFromPSCurve(const dglSurface* surface, dglCurve* curve) {
-  return toSpace(surface, curve, 0);
+dglCurve* dglMSCurveFromPSCurve(const dglSurface* surface, dglCurve* curve, double tolerance) {
+  return toSpace(surface, curve, 0, tolerance);
 }
 
-dglCurve* dglPSCurveToSurface(const dglSurface* from, dglCurve* curve, const dglSurface* to) {
-  return toSurface(from, curve, to, 0);
+dglCurve* dglPSCurveToSurface(const dglSurface* from, dglCurve* curve, const dglSurface* to,
+                              double tolerance) {
+  return toSurface(from, curve, to, 0, tolerance);
 }
 
-dglCurve* dglCurveToPSCurve(const dglSurface* surface, dglCurve* curve, bool useSecond) {
+dglCurve* dglCurveToPSCurve(const dglSurface* surface, dglCurve* curve, bool useSecond,
+                            double tolerance) {
   assert(curve->type != DGL_CURVE_COMPOSITE);
   if (dglCurve* result = dglCurveToPlanePSCurve(surface, curve)) return result;
   if (curve->range[0] == curve->range[1]) {
     curve->flags |= DGL_CURVE_POINT;
     double point[3], uv[2], foot[3];
     if (dglCurveGetPoint(curve, curve->range[0], point)) return nullptr;
-    const int32_t found = dglSurfaceFindPoint(surface, nullptr, point, uv, foot, nullptr, nullptr);
+    const int32_t found =
+        dglSurfaceFindPoint(surface, nullptr, point, tolerance, uv, foot, nullptr, nullptr);
     return found < 0 ? nullptr : createPoint(uv, uv, found);
   }
-  dglCurve* result = convert({curve, nullptr, surface});
+  dglCurve* result = convert({curve, nullptr, surface, tolerance});
   if (result && useSecond && result->flags & DGL_CURVE_ON_SEAM) crossSeam(surface, result);
   return result;
 }
 
-dglCurve* dglPSCurveToCurve(const dglSurface* surface, const dglCurve* curve) {
+dglCurve* dglPSCurveToCurve(const dglSurface* surface, const dglCurve* curve, double tolerance) {
   assert(curve->type != DGL_CURVE_COMPOSITE);
   if (dglCurve* result = dglPSCurveFromPlane(surface, curve)) return result;
   if (dglCurve* result = dglPSLineToCurve(surface, curve)) return result;
-  return convert({curve, surface, nullptr});
+  return convert({curve, surface, nullptr, tolerance});
 }
 
-dglCurve* dglPSCurveToPSCurve(const dglSurface* from, const dglSurface* to, const dglCurve* curve) {
+dglCurve* dglPSCurveToPSCurve(const dglSurface* from, const dglSurface* to, const dglCurve* curve,
+                              double tolerance) {
   assert(curve->type != DGL_CURVE_COMPOSITE);
-  if (dglCurve* result = dglPSCurveToPSCurvePlanar(from, to, curve)) return result;
+  if (dglCurve* result = dglPSCurveToPSCurvePlanar(from, to, curve, tolerance)) return result;
   if (curve->type == DGL_CURVE_PSLIST) {
-    if (dglCurve* result = dglPSListToPSList(from, to, curve)) return result;
+    if (dglCurve* result = dglPSListToPSList(from, to, curve, tolerance)) return result;
   }
-  return convert({curve, from, to});
+  return convert({curve, from, to, tolerance});
 }

@@ -18,19 +18,22 @@ enum dglSpaceMode : int32_t {
 };
 
 // The curve on the surface that a curve in space runs along.
-dglCurve* dglPSCurveFromMSCurve(const dglSurface* surface, dglCurve* curve);
+dglCurve* dglPSCurveFromMSCurve(const dglSurface* surface, dglCurve* curve, double tolerance);
 
 // The curve in space of one in the surface's parameters.
-dglCurve* dglMSCurveFromPSCurve(const dglSurface* surface, dglCurve* curve);
+dglCurve* dglMSCurveFromPSCurve(const dglSurface* surface, dglCurve* curve, double tolerance);
 
 // From the parameters of one surface to those of another one of the same shape. The marks for
 // poles go with it.
-dglCurve* dglPSCurveToSurface(const dglSurface* from, dglCurve* curve, const dglSurface* to);
+dglCurve* dglPSCurveToSurface(const dglSurface* from, dglCurve* curve, const dglSurface* to,
+                              double tolerance);
 
 // ---- The same for a curve that isn't composite
 
 // `useSecond` puts a curve that lies on a seam on the seam's other side. A curve without length
 // gets DGL_CURVE_POINT itself.
-dglCurve* dglCurveToPSCurve(const dglSurface* surface, dglCurve* curve, bool useSecond);
-dglCurve* dglPSCurveToCurve(const dglSurface* surface, const dglCurve* curve);
-dglCurve* dglPSCurveToPSCurve(const dglSurface* from, const dglSurface* to, const dglCurve* curve);
+dglCurve* dglCurveToPSCurve(const dglSurface* surface, dglCurve* curve, bool useSecond,
+                            double tolerance);
+dglCurve* dglPSCurveToCurve(const dglSurface* surface, const dglCurve* curve, double tolerance);
+dglCurve* dglPSCurveToPSCurve(const dglSurface* from, const dglSurface* to, const dglCurve* curve,
+                              double tolerance);

@@ -6,16 +6,11 @@
 #include "geometry/dgl/search/find.h"
 #include "geometry/dgl/test_surfaces.h"
 #include "geometry/dnrb/surface_curves.h"
+#include "platform/plat/env.h"
 
 namespace {
 
 constexpr double kTolerance = 1e-6;
-
-class CurveSpace : public testing::Test {
- protected:
-  CurveSpace() { setLimits(1000 * kTolerance, 0.3, 0); }
-  KeepLimits limits_;
-};
 
 dmdVector onSurface(const dglSurface* surface, const dglCurve* psCurve, double t) {
   const dmdVector uv = at(psCurve, t);
@@ -34,7 +29,7 @@ double distance(const dglSurface* surface, const dglCurve* psCurve, const dglCur
     const dmdVector on = onSurface(surface, psCurve, a[0] + share * (a[1] - a[0]));
     double target[3], t, foot[3];
     on.store(target);
-    EXPECT_GT(dglCurveFindPoint(msCurve, &guess, target, &t, foot), 0);
+    EXPECT_GT(dglCurveFindPoint(msCurve, &guess, target, kTolerance, &t, foot), 0);
     worst = std::max(worst, length(on - foot));
   }
   return worst;
@@ -71,7 +66,7 @@ ExactCurve randomPSCurve(Random& random, const double u[2], const double v[2]) {
 
 }  // namespace
 
-TEST_F(CurveSpace, CurvesOnEverySurfaceGoToSpaceAndBack) {
+TEST(CurveSpace, CurvesOnEverySurfaceGoToSpaceAndBack) {
   for (const dglSurfaceType type : kSurfaceTypes) {
     SCOPED_TRACE(int(type));
     Random random(100 + type);
@@ -80,10 +75,10 @@ TEST_F(CurveSpace, CurvesOnEverySurfaceGoToSpaceAndBack) {
       const ExactSurface surface = randomSurface(random, type);
       const ExactCurve given = randomPSCurve(random, surface->rangeU, surface->rangeV);
       if (round % 3 == 0) dglCurveFlipSense(given.get());
-      const ExactCurve inSpace(dglMSCurveFromPSCurve(surface.get(), given.get()));
+      const ExactCurve inSpace(dglMSCurveFromPSCurve(surface.get(), given.get(), kTolerance));
       ASSERT_TRUE(inSpace);
       EXPECT_LE(distance(surface.get(), given.get(), inSpace.get()), kTolerance);
-      const ExactCurve back(dglPSCurveFromMSCurve(surface.get(), inSpace.get()));
+      const ExactCurve back(dglPSCurveFromMSCurve(surface.get(), inSpace.get(), kTolerance));
       ASSERT_TRUE(back);
       EXPECT_LE(distance(surface.get(), back.get(), inSpace.get()), 2 * kTolerance);
     }
@@ -91,7 +86,7 @@ TEST_F(CurveSpace, CurvesOnEverySurfaceGoToSpaceAndBack) {
 }
 
 // Circles and lines along one parameter are lines in the other space, to the last digits.
-TEST_F(CurveSpace, ExactFormsAreExact) {
+TEST(CurveSpace, ExactFormsAreExact) {
   const double apex[3] = {0, 0, 2};
   const double down[3] = {-1, 0, -2};
   const ExactSurface cylinder(dglSurfaceCreateCylinder(kOrigin, kX, kY, kZ, 2, 1));
@@ -135,13 +130,13 @@ TEST_F(CurveSpace, ExactFormsAreExact) {
   constexpr uint32_t kMarks = DGL_CURVE_ON_SEAM | 0x6640;
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
-    const ExactCurve psCurve(dglPSCurveFromMSCurve(c.surface.get(), c.curve.get()));
+    const ExactCurve psCurve(dglPSCurveFromMSCurve(c.surface.get(), c.curve.get(), kTolerance));
     ASSERT_TRUE(psCurve);
     ASSERT_EQ(psCurve->type, DGL_CURVE_LINE);
     EXPECT_EQ(psCurve->flags & kMarks, c.marks);
     expectNear(at(psCurve.get(), 0), {c.start[0], c.start[1], 0}, 1e-12);
     expectNear(at(psCurve.get(), 1), {c.end[0], c.end[1], 0}, 1e-12);
-    const ExactCurve back(dglMSCurveFromPSCurve(c.surface.get(), psCurve.get()));
+    const ExactCurve back(dglMSCurveFromPSCurve(c.surface.get(), psCurve.get(), kTolerance));
     ASSERT_TRUE(back);
     if (c.surface->type == DGL_SURFACE_CYLINDER || c.surface->type == DGL_SURFACE_CONE) {
       EXPECT_NE(back->type, DGL_CURVE_NURB);
@@ -149,12 +144,12 @@ TEST_F(CurveSpace, ExactFormsAreExact) {
     }
   }
   // On a plane a curve keeps its kind; one that stands on it has no image there.
-  const ExactCurve flat(dglPSCurveFromMSCurve(plane.get(), half.get()));
+  const ExactCurve flat(dglPSCurveFromMSCurve(plane.get(), half.get(), kTolerance));
   EXPECT_EQ(flat->type, DGL_CURVE_ELLIPSE);
-  EXPECT_FALSE(ExactCurve(dglPSCurveFromMSCurve(plane.get(), tilted.get())));
+  EXPECT_FALSE(ExactCurve(dglPSCurveFromMSCurve(plane.get(), tilted.get(), kTolerance)));
 }
 
-TEST_F(CurveSpace, PolesAndSeamsAreCrossed) {
+TEST(CurveSpace, PolesAndSeamsAreCrossed) {
   const ExactSurface sphere(dglSurfaceCreateSphere(kOrigin, kX, kY, kZ, 1));
   const ExactSurface cylinder(dglSurfaceCreateCylinder(kOrigin, kX, kY, kZ, 1, 1));
   const double aslant[3] = {std::cos(1), std::sin(1), 0}, tilt[3] = {0, 0.6, 0.8};
@@ -177,7 +172,7 @@ TEST_F(CurveSpace, PolesAndSeamsAreCrossed) {
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
-    const ExactCurve psCurve(dglPSCurveFromMSCurve(c.surface.get(), c.curve.get()));
+    const ExactCurve psCurve(dglPSCurveFromMSCurve(c.surface.get(), c.curve.get(), kTolerance));
     ASSERT_TRUE(psCurve);
     EXPECT_LE(distance(c.surface.get(), psCurve.get(), c.curve.get()), kTolerance);
     const double turn = at(psCurve.get(), 1).x - at(psCurve.get(), 0).x;
@@ -185,19 +180,19 @@ TEST_F(CurveSpace, PolesAndSeamsAreCrossed) {
   }
 
   const ExactCurve seam(line({1, 0, 0}, {1, 0, 1}));
-  const ExactCurve first(dglCurveToPSCurve(cylinder.get(), seam.get(), false));
-  const ExactCurve second(dglCurveToPSCurve(cylinder.get(), seam.get(), true));
+  const ExactCurve first(dglCurveToPSCurve(cylinder.get(), seam.get(), false, kTolerance));
+  const ExactCurve second(dglCurveToPSCurve(cylinder.get(), seam.get(), true, kTolerance));
   expectNear(at(first.get(), 1), {0, 1, 0}, 1e-12);
   expectNear(at(second.get(), 1), {2 * kPi, 1, 0}, 1e-12);
 }
 
 // Along the joints of its profile an extrusion's parameter changes its speed.
-TEST_F(CurveSpace, CreasesBecomeCorners) {
+TEST(CurveSpace, CreasesBecomeCorners) {
   dglCurve* const profile[] = {line({0, 0, 0}, {1, 0, 0}), line({1, 0, 0}, {5, 0, 0}),
                                line({5, 0, 0}, {5, 3, 0})};
   const ExactSurface surface(dglSurfaceCreateExtrusion(dglCurveCreateComposite(3, profile), kZ, 1));
   const ExactCurve slope(line({0, 0, 0}, {5, 0, 10}));
-  const ExactCurve psCurve(dglPSCurveFromMSCurve(surface.get(), slope.get()));
+  const ExactCurve psCurve(dglPSCurveFromMSCurve(surface.get(), slope.get(), kTolerance));
   ASSERT_TRUE(psCurve);
   EXPECT_LE(distance(surface.get(), psCurve.get(), slope.get()), 1e-8);
   expectNear(at(psCurve.get(), 0.2), {1, 2, 0}, 1e-8);
@@ -206,7 +201,7 @@ TEST_F(CurveSpace, CreasesBecomeCorners) {
 
 // An edge may leave its surface by much more than the tolerance. Its place there isn't worth a
 // control point for every tolerance then.
-TEST_F(CurveSpace, EdgesBesideTheirSurfaceStaySimple) {
+TEST(CurveSpace, EdgesBesideTheirSurfaceStaySimple) {
   const ExactSurface cylinder(dglSurfaceCreateCylinder(kOrigin, kX, kY, kZ, 1, 1));
   const ExactSurface surface(dglSurfaceToNurb(cylinder.get()));
   ASSERT_TRUE(surface);
@@ -219,26 +214,26 @@ TEST_F(CurveSpace, EdgesBesideTheirSurfaceStaySimple) {
   }
   const ExactCurve edge(
       dglCurveCreateNurb(dnrbCurveCreateFromPoints(4, kPoints, points, parameters)));
-  const ExactCurve psCurve(dglPSCurveFromMSCurve(surface.get(), edge.get()));
+  const ExactCurve psCurve(dglPSCurveFromMSCurve(surface.get(), edge.get(), kTolerance));
   ASSERT_TRUE(psCurve);
   EXPECT_LE(distance(surface.get(), psCurve.get(), edge.get()), 2 * kGap);
   EXPECT_LT(static_cast<dnrbCurve*>(psCurve->data)->polygon->controlPointCount, 50);
 }
 
-TEST_F(CurveSpace, CurvesMayRunAlongCreases) {
+TEST(CurveSpace, CurvesMayRunAlongCreases) {
   const double centre[3] = {0, 0, 1}, above[3] = {0, 0, 2};
   const ExactSurface torus(dglSurfaceCreateTorus(centre, kX, kY, kZ, 2, kX, kZ, nullptr, 1));
   const ExactSurface nurb(dglSurfaceToNurb(torus.get()));
   for (int i = 0; i < 20; i++) {
     const double x[3] = {std::cos(i), std::sin(i), 0};
     const ExactCurve top(dglCurveCreateCircle(above, x, nullptr, kZ, 2));
-    const ExactCurve psCurve(dglPSCurveFromMSCurve(nurb.get(), top.get()));
+    const ExactCurve psCurve(dglPSCurveFromMSCurve(nurb.get(), top.get(), kTolerance));
     ASSERT_TRUE(psCurve) << i;
     EXPECT_LE(distance(nurb.get(), psCurve.get(), top.get()), kTolerance);
   }
 }
 
-TEST_F(CurveSpace, ParametersFollowToNurbForms) {
+TEST(CurveSpace, ParametersFollowToNurbForms) {
   for (const dglSurfaceType type : kSurfaceTypes) {
     if (type == DGL_SURFACE_NURB) continue;
     SCOPED_TRACE(int(type));
@@ -250,9 +245,10 @@ TEST_F(CurveSpace, ParametersFollowToNurbForms) {
       const ExactCurve curve = randomPSCurve(random, surface->rangeU, surface->rangeV);
       if (round % 3 == 0) dglCurveFlipSense(curve.get());
       curve->flags |= DGL_CURVE_POLE_V_START;
-      const ExactCurve moved(dglPSCurveToSurface(surface.get(), curve.get(), nurb.get()));
+      const ExactCurve moved(
+          dglPSCurveToSurface(surface.get(), curve.get(), nurb.get(), kTolerance));
       ASSERT_TRUE(moved);
-      const ExactCurve inSpace(dglMSCurveFromPSCurve(surface.get(), curve.get()));
+      const ExactCurve inSpace(dglMSCurveFromPSCurve(surface.get(), curve.get(), kTolerance));
       EXPECT_LE(distance(nurb.get(), moved.get(), inSpace.get()), 2 * kTolerance);
       const bool turned = (moved->flags ^ curve->flags) & DGL_CURVE_BACKWARD;
       EXPECT_TRUE(moved->flags & (turned ? DGL_CURVE_POLE_V_END : DGL_CURVE_POLE_V_START));
@@ -260,7 +256,7 @@ TEST_F(CurveSpace, ParametersFollowToNurbForms) {
   }
 }
 
-TEST_F(CurveSpace, CompositesGoMemberByMember) {
+TEST(CurveSpace, CompositesGoMemberByMember) {
   const ExactSurface cylinder(dglSurfaceCreateCylinder(kOrigin, kX, kY, kZ, 1, 1));
   for (const bool turned : {false, true}) {
     dglCurve* const members[] = {
@@ -269,14 +265,14 @@ TEST_F(CurveSpace, CompositesGoMemberByMember) {
         line({std::cos(1), std::sin(1), 0}, {std::cos(1), std::sin(1), 4})};
     const ExactCurve chain(trimmed(dglCurveCreateComposite(3, members), 0.5, 1.5));
     if (turned) dglCurveFlipSense(chain.get());
-    const ExactCurve psCurve(dglPSCurveFromMSCurve(cylinder.get(), chain.get()));
+    const ExactCurve psCurve(dglPSCurveFromMSCurve(cylinder.get(), chain.get(), kTolerance));
     ASSERT_TRUE(psCurve);
     EXPECT_EQ(static_cast<dglCurveComposite*>(psCurve->data)->curveCount, 2);
     EXPECT_LE(distance(cylinder.get(), psCurve.get(), chain.get()), 1e-9);
   }
 }
 
-TEST_F(CurveSpace, MembersMeetWhereTheSeamLiesBetweenThem) {
+TEST(CurveSpace, MembersMeetWhereTheSeamLiesBetweenThem) {
   const ExactSurface cylinder(dglSurfaceCreateCylinder(kOrigin, kX, kY, kZ, 1, 1));
   const double centre[3] = {0, 0, 0.5};
   const auto arc = [&](double first, double last) {
@@ -285,37 +281,38 @@ TEST_F(CurveSpace, MembersMeetWhereTheSeamLiesBetweenThem) {
   for (const double start : {-2.0, 0.0, 2.5}) {
     dglCurve* const members[] = {arc(start, start + 2), arc(start + 2, start + 5)};
     const ExactCurve chain(dglCurveCreateComposite(2, members));
-    const ExactCurve psCurve(dglPSCurveFromMSCurve(cylinder.get(), chain.get()));
+    const ExactCurve psCurve(dglPSCurveFromMSCurve(cylinder.get(), chain.get(), kTolerance));
     EXPECT_NEAR(at(psCurve.get(), 2).x - at(psCurve.get(), 0).x, 5, 1e-9);
     EXPECT_NEAR(at(psCurve.get(), 1 - 1e-9).x, at(psCurve.get(), 1 + 1e-9).x, 1e-7);
   }
 }
 
-TEST_F(CurveSpace, PointsAndListsHaveTheirOwnForms) {
+TEST(CurveSpace, PointsAndListsHaveTheirOwnForms) {
   const ExactSurface sphere(dglSurfaceCreateSphere(kOrigin, kX, kY, kZ, 1));
   const ExactCurve dot(dglCurveCreateDegenerate(kZ));
-  const ExactCurve atPole(dglPSCurveFromMSCurve(sphere.get(), dot.get()));
+  const ExactCurve atPole(dglPSCurveFromMSCurve(sphere.get(), dot.get(), kTolerance));
   ASSERT_TRUE(atPole);
   EXPECT_EQ(atPole->type, DGL_CURVE_PSLIST);
   EXPECT_EQ(atPole->flags & 0x6640, 0x6040);
   EXPECT_NEAR(at(atPole.get(), 0).y, kPi / 2, 1e-9);
 
   const ExactCurve alongPole(line({1, kPi / 2, 0}, {2, kPi / 2, 0}));
-  const ExactCurve inSpace(dglMSCurveFromPSCurve(sphere.get(), alongPole.get()));
+  const ExactCurve inSpace(dglMSCurveFromPSCurve(sphere.get(), alongPole.get(), kTolerance));
   expectNear(at(inSpace.get(), 0), kZ, 1e-15);
 
   const double slant[3] = {0, 0.6, 0.8};
   const ExactCurve circle(trimmed(dglCurveCreateCircle(kOrigin, kX, slant, nullptr, 1), 1, 2));
-  dglLimits.usePSList = true;
-  const ExactCurve list(dglPSCurveFromMSCurve(sphere.get(), circle.get()));
+  plat::PutEnv("dgl_USE_PSLIST=1");
+  const ExactCurve list(dglPSCurveFromMSCurve(sphere.get(), circle.get(), kTolerance));
+  plat::PutEnv("dgl_USE_PSLIST=");
   EXPECT_EQ(list->type, DGL_CURVE_PSLIST);
   EXPECT_LE(distance(sphere.get(), list.get(), circle.get()), 1000 * kTolerance);
 
   const ExactCurve elsewhere(line({5, 0, 0}, {5, 1, 3}));
-  EXPECT_FALSE(ExactCurve(dglPSCurveFromMSCurve(sphere.get(), elsewhere.get())));
+  EXPECT_FALSE(ExactCurve(dglPSCurveFromMSCurve(sphere.get(), elsewhere.get(), kTolerance)));
 }
 
-TEST_F(CurveSpace, EveryClosedProfileGoesRound) {
+TEST(CurveSpace, EveryClosedProfileGoesRound) {
   const double square[5][3] = {{0, 0, 0}, {2, 0, 0}, {2, 2, 0}, {0, 2, 0}, {0, 0, 0}};
   const double centre[3] = {5, 0, 0};
   const auto ring = [&] {
@@ -347,18 +344,18 @@ TEST_F(CurveSpace, EveryClosedProfileGoesRound) {
     const ExactCurve given(c.along == 0
                                ? line({range[1] - quarter, 0, 0}, {range[1] + quarter, 1, 0})
                                : line({0.5, range[1] - quarter, 0}, {1.5, range[1] + quarter, 0}));
-    const ExactCurve inSpace(dglMSCurveFromPSCurve(surface, given.get()));
+    const ExactCurve inSpace(dglMSCurveFromPSCurve(surface, given.get(), kTolerance));
     ASSERT_TRUE(inSpace);
     EXPECT_LE(distance(surface, given.get(), inSpace.get()), kTolerance);
-    const ExactCurve back(dglPSCurveFromMSCurve(surface, inSpace.get()));
+    const ExactCurve back(dglPSCurveFromMSCurve(surface, inSpace.get(), kTolerance));
     ASSERT_TRUE(back);
     EXPECT_LE(distance(surface, back.get(), inSpace.get()), 2 * kTolerance);
   }
 }
 
 // Halfway up this strip is twisted and almost a point wide: any place across it is near.
-TEST_F(CurveSpace, SidesOfATwistedStripStayStraight) {
-  setLimits(0.03, 0.3, 0);
+TEST(CurveSpace, SidesOfATwistedStripStayStraight) {
+  constexpr double kCoarse = 3e-5;
   const double across[4] = {0, 0, 1, 1}, along[8] = {0, 0, 0, 0, 1, 1, 1, 1};
   const double points[8][4] = {{5, 2, 0, 1},      {4, 1.7, 0.1, 1},  {7, 0, 8, 1},
                                {7, -0.3, 8.1, 1}, {-7, -7, 16, 1},   {-5, -6.7, 16.1, 1},
@@ -366,29 +363,28 @@ TEST_F(CurveSpace, SidesOfATwistedStripStayStraight) {
   dnrbSurface* strip = dnrbSurfaceCreate(2, 4, across, 4, 8, along, 2, 4, points, 0, 0);
   const ExactSurface surface(dglSurfaceCreateNurb(strip));
   const ExactCurve side(dglCurveCreateNurb(dnrbSurfaceCreateCurveUMin(strip)));
-  const ExactCurve psCurve(dglPSCurveFromMSCurve(surface.get(), side.get()));
+  const ExactCurve psCurve(dglPSCurveFromMSCurve(surface.get(), side.get(), kCoarse));
   ASSERT_TRUE(psCurve);
   EXPECT_EQ(psCurve->type, DGL_CURVE_LINE);
-  EXPECT_LE(distance(surface.get(), psCurve.get(), side.get()), dglLimits.tolerance);
+  EXPECT_LE(distance(surface.get(), psCurve.get(), side.get()), kCoarse);
 }
 
 // Bad geometry ends with a null, soon and without a crash.
-TEST_F(CurveSpace, HopelessCurvesFail) {
+TEST(CurveSpace, HopelessCurvesFail) {
   const ExactSurface cylinder(dglSurfaceCreateCylinder(kOrigin, kX, kY, kZ, 1, 1));
   const ExactSurface flat(dglSurfaceCreateCylinder(kOrigin, kX, kX, kZ, 1, 1));
   const ExactCurve endless(line({1e300, 0, 0}, {-1e300, 1, 0}));
   const ExactCurve manyTurns(trimmed(dglCurveCreateCircle(kOrigin, kX, kY, kZ, 1), 0, 1e200));
   const ExactCurve noNumber(line({NAN, 0, 0}, {1, 0, 0}));
   const ExactCurve slope(line({1, 0, 0}, {0.9, 0.4, 1}));
-  EXPECT_FALSE(ExactCurve(dglMSCurveFromPSCurve(flat.get(), noNumber.get())));
-  EXPECT_FALSE(ExactCurve(dglPSCurveFromMSCurve(cylinder.get(), noNumber.get())));
-  EXPECT_FALSE(ExactCurve(dglPSCurveFromMSCurve(flat.get(), slope.get())));
-  ExactCurve(dglMSCurveFromPSCurve(cylinder.get(), endless.get()));
-  ExactCurve(dglPSCurveFromMSCurve(cylinder.get(), manyTurns.get()));
+  EXPECT_FALSE(ExactCurve(dglMSCurveFromPSCurve(flat.get(), noNumber.get(), kTolerance)));
+  EXPECT_FALSE(ExactCurve(dglPSCurveFromMSCurve(cylinder.get(), noNumber.get(), kTolerance)));
+  EXPECT_FALSE(ExactCurve(dglPSCurveFromMSCurve(flat.get(), slope.get(), kTolerance)));
+  ExactCurve(dglMSCurveFromPSCurve(cylinder.get(), endless.get(), kTolerance));
+  ExactCurve(dglPSCurveFromMSCurve(cylinder.get(), manyTurns.get(), kTolerance));
 
-  // Finer than doubles can tell.
-  setLimits(1e-15, 0.3, 0);
   const double tilt[3] = {0, 1, 0.5};
   const ExactCurve section(trimmed(dglCurveCreateEllipse(kOrigin, kX, tilt, nullptr, 1, 1), 0, 2));
-  ExactCurve(dglPSCurveFromMSCurve(cylinder.get(), section.get()));
+  constexpr double kTooFine = 1e-18;  // finer than doubles can tell
+  ExactCurve(dglPSCurveFromMSCurve(cylinder.get(), section.get(), kTooFine));
 }

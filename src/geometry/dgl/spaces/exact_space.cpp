@@ -103,7 +103,7 @@ dglCurve* dglPSLineToCurve(const dglSurface* surface, const dglCurve* line) {
 // The frame that a plane's parameters, or those of a surface as flat, have in those of the other
 // one: three corners of the surface that has limits.
 dglCurve* dglPSCurveToPSCurvePlanar(const dglSurface* from, const dglSurface* to,
-                                    const dglCurve* curve) {
+                                    const dglCurve* curve, double tolerance) {
   if (!frameOfPlane(from) && !frameOfPlane(to)) return nullptr;
   const bool onFrom = frameOfPlane(from);  // the corners are those of `to` then
   const dglSurface* plane = onFrom ? from : to;
@@ -118,7 +118,7 @@ dglCurve* dglPSCurveToPSCurvePlanar(const dglSurface* from, const dglSurface* to
                           i == 2 || i == 3 ? v[0] + share * (v[1] - v[0]) : v[0]};
     double point[3], image[3] = {}, foot[3];
     if (dglSurfaceGetPoint(other, uv, point)) return nullptr;
-    if (dglSurfaceFindPoint(plane, nullptr, point, image, foot, nullptr, nullptr) !=
+    if (dglSurfaceFindPoint(plane, nullptr, point, tolerance, image, foot, nullptr, nullptr) !=
         DGL_FIND_FOUND) {
       return nullptr;
     }
@@ -130,7 +130,7 @@ dglCurve* dglPSCurveToPSCurvePlanar(const dglSurface* from, const dglSurface* to
     double place[3], there[3];
     expected.store(place);
     if (dglSurfaceGetPoint(plane, place, there)) return nullptr;
-    if (length(dmdVector(there) - point) > 0.1 * dglFindTolerance(point)) return nullptr;
+    if (length(dmdVector(there) - point) > 0.1 * dglFindTolerance(tolerance, point)) return nullptr;
   }
   const dmdVector* a = onFrom ? images : corners;  // in the parameters of `from`
   const dmdVector* b = onFrom ? corners : images;
@@ -143,7 +143,8 @@ dglCurve* dglPSCurveToPSCurvePlanar(const dglSurface* from, const dglSurface* to
                                frames[4], frames[5], kZ);
 }
 
-dglCurve* dglPSListToPSList(const dglSurface* from, const dglSurface* to, const dglCurve* list) {
+dglCurve* dglPSListToPSList(const dglSurface* from, const dglSurface* to, const dglCurve* list,
+                            double tolerance) {
   const auto* data = static_cast<const dglCurvePolyline*>(list->data);
   const auto map = [](double t, const double a[2], const double b[2]) {
     return std::clamp(dglMapToRange(t, a, b), b[0], b[1]);
@@ -156,7 +157,9 @@ dglCurve* dglPSListToPSList(const dglSurface* from, const dglSurface* to, const 
                              map(uv[1], from->rangeV, to->rangeV)};
     double point[3], foot[3];
     if (dglSurfaceGetPoint(from, uv, point)) return nullptr;
-    if (dglSurfaceFindPoint(to, guess, point, p[i], foot, nullptr, nullptr) < 0) return nullptr;
+    if (dglSurfaceFindPoint(to, guess, point, tolerance, p[i], foot, nullptr, nullptr) < 0) {
+      return nullptr;
+    }
     if (i == 0) continue;
     const double* before = data->points[i - 1];
     const double middle[2] = {0.5 * (uv[0] + before[0]), 0.5 * (uv[1] + before[1])};
@@ -164,7 +167,7 @@ dglCurve* dglPSListToPSList(const dglSurface* from, const dglSurface* to, const 
     if (dglSurfaceGetPoint(from, middle, point) || dglSurfaceGetPoint(to, newMiddle, foot)) {
       return nullptr;
     }
-    if (length(dmdVector(foot) - point) > dglFindTolerance(point)) return nullptr;
+    if (length(dmdVector(foot) - point) > dglFindTolerance(tolerance, point)) return nullptr;
   }
   dglCurve* result = dglCurveCreatePSList(data->pointCount, p);
   result->flags |= list->flags & DGL_CURVE_BACKWARD;

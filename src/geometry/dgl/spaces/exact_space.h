@@ -15,7 +15,8 @@ dglCurve* dglPSLineToCurve(const dglSurface* surface, const dglCurve* line);
 
 // Between surfaces of which one is a plane, where their parameters are linear in one another.
 dglCurve* dglPSCurveToPSCurvePlanar(const dglSurface* from, const dglSurface* to,
-                                    const dglCurve* curve);
+                                    const dglCurve* curve, double tolerance);
 
 // Point by point, where the segments between them stay straight.
-dglCurve* dglPSListToPSList(const dglSurface* from, const dglSurface* to, const dglCurve* list);
+dglCurve* dglPSListToPSList(const dglSurface* from, const dglSurface* to, const dglCurve* list,
+                            double tolerance);

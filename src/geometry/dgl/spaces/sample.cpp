@@ -166,8 +166,8 @@ bool dglSampleLocate(const dglSampleSource& source, dglSampleNode* node, const d
     }
     guess = mapped;
   }
-  node->result = dglSurfaceFindPoint(source.to, guess, node->point, node->uv, node->targetPoint,
-                                     nullptr, nullptr);
+  node->result = dglSurfaceFindPoint(source.to, guess, node->point, source.tolerance, node->uv,
+                                     node->targetPoint, nullptr, nullptr);
   return node->result > 0;
 }
 

@@ -17,6 +17,7 @@ struct dglSampleSource {
   const dglCurve* curve;
   const dglSurface* from;
   const dglSurface* to;
+  double tolerance;
 };
 
 enum dglSampleFlag : uint32_t {

@@ -38,7 +38,7 @@ double errorOf(const dglSampleSource& source, const dmdVector& place, const dmdV
     if (dglSurfaceGetPoint(source.to, uv, point)) return kInfinity;
     inSpace = point;
   }
-  return length(inSpace - target) / dglFindTolerance(target);
+  return length(inSpace - target) / dglFindTolerance(source.tolerance, target);
 }
 
 // The way from the first sample to the last one, if those between lie on it at even steps.
@@ -133,7 +133,7 @@ bool Piece::estimate(const dmdVector& place, dglSampleNode* node) const {
   double point[3], normal[3];
   if (dglSurfaceGetPoint(source_.to, uv, point)) return false;
   const dmdVector way = dmdVector(node->point) - point;
-  const double distance = length(way) / dglFindTolerance(point);
+  const double distance = length(way) / dglFindTolerance(source_.tolerance, point);
   constexpr double kFlat = 10 * kBearable;  // further away the surface's bends count
   if (!(distance <= kFlat)) return false;
   dmdVector along = way;
@@ -143,7 +143,7 @@ bool Piece::estimate(const dmdVector& place, dglSampleNode* node) const {
   }
   std::copy_n(uv, 2, node->uv);
   (along + point).store(node->targetPoint);
-  return length(along) <= allowedError(node) * dglFindTolerance(point);
+  return length(along) <= allowedError(node) * dglFindTolerance(source_.tolerance, point);
 }
 
 // From the places of its neighbours where the first curves swing too far out.
@@ -162,7 +162,7 @@ bool Piece::locate(const dmdVector& place, dglSampleNode* node) const {
 double Piece::allowedError(const dglSampleNode* node) const {
   constexpr double kOfGap = 0.05;
   const double gap = length(dmdVector(node->point) - node->targetPoint);
-  return std::max(kAccepted, kOfGap * gap / dglFindTolerance(node->targetPoint));
+  return std::max(kAccepted, kOfGap * gap / dglFindTolerance(source_.tolerance, node->targetPoint));
 }
 
 // Returns the largest error. Samples with too large ones go into the next fit. Next to a pole the

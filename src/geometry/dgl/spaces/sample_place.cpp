@@ -84,7 +84,8 @@ void moveToPole(const dglSampleSource& source, dglSampleNode* node, int directio
   double uv[2] = {node->uv[0], node->uv[1]}, pole[3], t, foot[3];
   uv[across] = range[atEnd];
   if (dglSurfaceGetPoint(source.to, uv, pole)) return;
-  if (node->prev && node->next && dglCurveFindPoint(source.curve, &node->t, pole, &t, foot) > 0 &&
+  if (node->prev && node->next &&
+      dglCurveFindPoint(source.curve, &node->t, pole, source.tolerance, &t, foot) > 0 &&
       t > node->prev->t && t < node->next->t) {
     node->t = t;
     std::copy_n(foot, 3, node->point);
@@ -183,7 +184,9 @@ bool settleOnCrease(const dglSampleSource& source, dglSampleNode* node, bool inS
   double onCrease[2] = {uv[0], uv[1]}, foot[3];
   onCrease[direction] = crease;
   if (dglSurfaceGetPoint(inSource ? source.from : source.to, onCrease, foot)) return false;
-  if (length(dmdVector(foot) - point) > tolerances * dglFindTolerance(point)) return false;
+  if (length(dmdVector(foot) - point) > tolerances * dglFindTolerance(source.tolerance, point)) {
+    return false;
+  }
   uv[direction] = crease;
   return true;
 }

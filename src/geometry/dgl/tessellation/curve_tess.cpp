@@ -12,7 +12,6 @@
 #include "geometry/dgl/curve_eval.h"
 #include "geometry/dgl/curve_part.h"
 #include "geometry/dgl/init.h"
-#include "geometry/dgl/settings.h"
 #include "geometry/dgl/surface_eval.h"
 #include "geometry/dmd/vec3.h"
 #include "geometry/dmd/vector.h"
@@ -29,10 +28,6 @@ bool isFinite(const double p[3]) {
 
 const double* position(const dglCTessContext* context, const dglCTessPoint* p) {
   return context->onSurface ? p->surfacePoint : p->point;
-}
-
-double chordLimit(const dglCTessContext* context) {
-  return context->chordHeight > 0 ? context->chordHeight : dglLimits.maxChordHeight;
 }
 
 void freeChain(dglCTessPoint* chain) {
@@ -97,7 +92,7 @@ dglCTessPoint* dglCTessPointCreate(dglCTessContext* context, dglCTessPoint* afte
 int dglCTessSamePoint(const dglCTessContext* context, const dglCTessPoint* p,
                       const dglCTessPoint* q) {
   const dmdVector between = dmdVector(position(context, q)) - dmdVector(position(context, p));
-  return squaredLength(between) <= dglLimits.toleranceSquared;
+  return squaredLength(between) <= context->limits.tolerance * context->limits.tolerance;
 }
 
 void dglCTessClear(dglCTessContext* context) {
@@ -134,6 +129,7 @@ void dglCTessAppend(dglCTessContext* context, dglCTessPoint* chain, uint8_t sens
 // or a segment too long.
 int dglCTessMerge(dglCTessContext* context) {
   constexpr double kStraight = 0.9999;  // cosine of 0.8 degrees: more is seen, however low it is
+  const dglSettings& limits = context->limits;
   const auto remove = [context](dglCTessPoint* before) {
     dglCTessPoint* removed = before->next;
     before->next = removed->next;
@@ -155,8 +151,8 @@ int dglCTessMerge(dglCTessContext* context) {
       const double height = std::max(before->height, p->height) +
                             length(cross(whole, in)) / std::max(length(whole), 1e-300);
       const bool fits =
-          dglLimits.maxEdgeLength <= 0 || length(in) + length(out) <= dglLimits.maxEdgeLength;
-      if (fits && height <= chordLimit(context) &&
+          limits.maxEdgeLength <= 0 || length(in) + length(out) <= limits.maxEdgeLength;
+      if (fits && height <= limits.maxChordHeight &&
           dot(in, out) > kStraight * length(in) * length(out)) {
         before->height = height;
         p = p->next;
@@ -239,6 +235,7 @@ double chordHeight(const dmdVector& a, const dmdVector& b, const dmdVector* from
 
 // Lines too.
 bool convertPolyline(dglCTessContext* context, uint8_t sense) {
+  const dglSettings& limits = context->limits;
   const double* range = context->curve->range;
   dglCTessPoint* start = dglCTessPointCreate(context, nullptr, range[0]);
   dglCTessPoint* end = start ? dglCTessPointCreate(context, start, range[1]) : nullptr;
@@ -251,7 +248,7 @@ bool convertPolyline(dglCTessContext* context, uint8_t sense) {
     std::vector<uint32_t> flags(points.size());
     dnrbPolylineThin(static_cast<int32_t>(points.size()),
                      reinterpret_cast<const double(*)[3]>(points.data()), flags.data(),
-                     chordLimit(context), dglLimits.maxEdgeAngle, dglLimits.maxEdgeLength, 1);
+                     limits.maxChordHeight, limits.maxEdgeAngle, limits.maxEdgeLength, 1);
     dglCTessPoint* previous = start;
     size_t previousIndex = 0;
     for (size_t i = 1; done && i < points.size(); i++) {
@@ -278,6 +275,7 @@ bool convertPolyline(dglCTessContext* context, uint8_t sense) {
 
 // Between vertices that count, on the surface or by a turn in its parameters.
 bool convertPolylineOnSurface(dglCTessContext* context, uint8_t sense) {
+  const dglSettings& limits = context->limits;
   const dglCurve* curve = context->curve;
   const std::vector<Vertex> inner = innerVertices(curve);
   const auto count = static_cast<int32_t>(inner.size() + 2);
@@ -297,7 +295,7 @@ bool convertPolylineOnSurface(dglCTessContext* context, uint8_t sense) {
   }
   if (evaluated) {
     dnrbPolylineThin(count, reinterpret_cast<const double(*)[3]>(points.data()), unseen.data(),
-                     chordLimit(context), dglLimits.maxEdgeAngle, dglLimits.maxEdgeLength, 1);
+                     limits.maxChordHeight, limits.maxEdgeAngle, limits.maxEdgeLength, 1);
     dnrbPolylineThin(count, reinterpret_cast<const double(*)[3]>(uv.data()), straight.data(),
                      kNoLimit, kTurnInParameters, -1, 1);
   }

@@ -1,8 +1,8 @@
-// Inside the library: polylines of exact curves within the limits of the job (settings.h).
+// Inside the library: polylines of exact curves within given limits.
 //
 // A context collects the samples of one curve or of a chain of curves:
 //
-//   dglCTessContext context = {};
+//   dglCTessContext context = {limits};
 //   context.curve = curve;
 //   context.sense = 1;
 //   if (dglCTessConvert(&context) == 0) {
@@ -18,6 +18,8 @@
 
 #include <cstdint>
 
+#include "geometry/dgl/settings.h"
+
 struct dglCurve;
 struct dglSurface;
 
@@ -32,18 +34,18 @@ struct dglCTessPoint {
 };
 
 struct dglCTessContext {
-  dglCurve* curve;
-  uint8_t sense;   // 1: along the curve, 0: against it
-  uint8_t closed;  // the points describe a closed polyline
-  uint8_t onSurface;
-  double uvBox[4];     // minimum u, v, maximum u, v of all samples with `onSurface`
-  double chordHeight;  // takes the place of the job's limit when it is greater than 0
-  dglSurface* surface;
-  int32_t count;
-  dglCTessPoint* head;
-  dglCTessPoint* tail;
-  int32_t depth;  // of composites at work
-  int32_t made;   // samples so far; a curve that wants a million of them fails
+  const dglSettings& limits;
+  dglCurve* curve = nullptr;
+  uint8_t sense = 0;   // 1: along the curve, 0: against it
+  uint8_t closed = 0;  // the points describe a closed polyline
+  uint8_t onSurface = 0;
+  double uvBox[4] = {};  // minimum u, v, maximum u, v of all samples with `onSurface`
+  dglSurface* surface = nullptr;
+  int32_t count = 0;
+  dglCTessPoint* head = nullptr;
+  dglCTessPoint* tail = nullptr;
+  int32_t depth = 0;  // of composites at work
+  int32_t made = 0;   // samples so far; a curve that wants a million of them fails
 };
 
 void dglCTessClearBox(double uvBox[4]);
@@ -90,7 +92,7 @@ int dglCTessSplitLong(dglCTessContext* context, dglCTessPoint* a);
 int dglCTessSamePoint(const dglCTessContext* context, const dglCTessPoint* p,
                       const dglCTessPoint* q);
 
-// How the way from a over m to b turns.
+// How the way from a over m to b turns, by the cosine of the greatest angle.
 enum dglCTessTurn : int32_t {
   DGL_TURN_AT_BOTH = -1,  // all three are one point
   DGL_TURN_NEAR_B = -2,   // m is almost b
@@ -98,7 +100,8 @@ enum dglCTessTurn : int32_t {
   DGL_TURN_FLAT = 0,      // within the greatest angle
   DGL_TURN_SHARP = 1,
 };
-int32_t dglCTessTurnCheck(const double a[3], const double b[3], const double m[3]);
+int32_t dglCTessTurnCheck(const double a[3], const double b[3], const double m[3],
+                          double maxAngleCos);
 
 // The unit vector in space of a direction in the parameters of a NURB surface. -1 where there is
 // none. The output may be the input.

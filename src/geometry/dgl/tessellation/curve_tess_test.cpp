@@ -16,8 +16,8 @@ struct Polyline {
   std::vector<dmdVector> points;
 };
 
-Polyline convert(dglCurve* curve, bool merge, uint8_t sense = 1) {
-  dglCTessContext context = {};
+Polyline convert(const dglSettings& limits, dglCurve* curve, bool merge, uint8_t sense = 1) {
+  dglCTessContext context(limits);
   context.curve = curve;
   context.sense = sense;
   Polyline polyline;
@@ -59,7 +59,6 @@ double largestError(const Polyline& polyline, const auto& pointAt) {
 }
 
 struct dglCurveTess : testing::Test {
-  KeepLimits limits;
   uint32_t live = dpgPoolLiveCount(dpgPoolWords<dglCTessPoint>());
   ~dglCurveTess() override { EXPECT_EQ(dpgPoolLiveCount(dpgPoolWords<dglCTessPoint>()), live); }
 };
@@ -72,15 +71,15 @@ TEST_F(dglCurveTess, EveryKindStaysWithinTheChordHeight) {
     for (const auto& [name, curve] : allCurves()) {
       for (const bool merge : {false, true}) {
         SCOPED_TRACE(name + (merge ? ", merged, " : ", ") + std::to_string(height));
-        setLimits(height, 0.7, -1);
-        const Polyline polyline = convert(curve.get(), merge);
+        const dglSettings limits = makeLimits(height, 0.7, -1);
+        const Polyline polyline = convert(limits, curve.get(), merge);
         const auto pointAt = [&c = curve](double t) { return at(c.get(), t); };
         EXPECT_LE(largestError(polyline, pointAt), 1.1 * height);
         EXPECT_EQ(polyline.parameters.front(), curve->range[0]);
         EXPECT_EQ(polyline.parameters.back(), curve->range[1]);
         EXPECT_TRUE(std::is_sorted(polyline.parameters.begin(), polyline.parameters.end()));
 
-        const Polyline reversed = convert(curve.get(), merge, 0);
+        const Polyline reversed = convert(limits, curve.get(), merge, 0);
         EXPECT_EQ(reversed.parameters.front(), polyline.parameters.back());
         EXPECT_LE(largestError(reversed, pointAt), 1.1 * height);
       }
@@ -116,9 +115,9 @@ TEST_F(dglCurveTess, LimitsGiveTheseNumbersOfPoints) {
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     const ExactCurve owner(c.curve);
-    setLimits(c.height, c.angle, c.length);
+    const dglSettings limits = makeLimits(c.height, c.angle, c.length);
     for (const bool merge : {false, true}) {
-      const Polyline polyline = convert(c.curve, merge);
+      const Polyline polyline = convert(limits, c.curve, merge);
       EXPECT_EQ(polyline.points.size(), c.points);
       for (size_t i = 1; c.length > 0 && i < polyline.points.size(); i++) {
         EXPECT_NEAR(polyline.parameters[i] - polyline.parameters[i - 1], 1.0 / (c.points - 1),
@@ -130,23 +129,23 @@ TEST_F(dglCurveTess, LimitsGiveTheseNumbersOfPoints) {
 
 // Curves that end where they start and pass there half-way don't collapse.
 TEST_F(dglCurveTess, AFigureEightIsSeen) {
-  setLimits(0.01, 0.5, -1);
+  const dglSettings limits = makeLimits(0.01, 0.5, -1);
   const double eight[9][3] = {{0, 0, 0},  {1, 1, 0},  {2, 0, 0},   {1, -1, 0}, {0, 0, 0},
                               {-1, 1, 0}, {-2, 0, 0}, {-1, -1, 0}, {0, 0, 0}};
   double parameters[9];
   const ExactCurve curve(dglCurveCreateNurb(dnrbCurveCreateFromPoints(4, 9, eight, parameters)));
-  const Polyline polyline = convert(curve.get(), true);
+  const Polyline polyline = convert(limits, curve.get(), true);
   EXPECT_LE(largestError(polyline, [&](double t) { return at(curve.get(), t); }), 0.011);
   EXPECT_GT(polyline.points.size(), 20u);
 }
 
 // No piece of an unevenly running curve is longer than the limit.
 TEST_F(dglCurveTess, LengthsHold) {
-  setLimits(0.5, 1, 0.3);
+  const dglSettings limits = makeLimits(0.5, 1, 0.3);
   for (const auto& [name, curve] : allCurves()) {
     SCOPED_TRACE(name);
     for (const bool merge : {false, true}) {
-      const Polyline polyline = convert(curve.get(), merge);
+      const Polyline polyline = convert(limits, curve.get(), merge);
       for (size_t i = 1; i < polyline.points.size(); i++) {
         EXPECT_LE(length(polyline.points[i] - polyline.points[i - 1]), 0.3 * (1 + 1e-8));
       }
@@ -158,8 +157,9 @@ TEST_F(dglCurveTess, LengthsHold) {
 
 namespace {
 
-Polyline convertOn(dglSurface* surface, dglCurve* curve, uint8_t closed, double uvBox[4]) {
-  dglCTessContext context = {};
+Polyline convertOn(const dglSettings& limits, dglSurface* surface, dglCurve* curve, uint8_t closed,
+                   double uvBox[4]) {
+  dglCTessContext context(limits);
   context.curve = curve;
   context.sense = 1;
   context.closed = closed;
@@ -219,8 +219,8 @@ TEST_F(dglCurveTess, CurvesInParametersFollowTheSurface) {
     for (const auto& [curveName, curve] : curves) {
       SCOPED_TRACE(name + ", " + curveName);
       const ExactCurve curveOwner(curve);
-      setLimits(kHeight, 0.7, -1);
-      const Polyline polyline = convertOn(surface, curve, 0, uvBox);
+      const dglSettings limits = makeLimits(kHeight, 0.7, -1);
+      const Polyline polyline = convertOn(limits, surface, curve, 0, uvBox);
       const auto pointAt = [&, on = surface, c = curve](double t) {
         const dmdVector uv = at(c, t);
         return at(on, uv.x, uv.y);
@@ -233,7 +233,7 @@ TEST_F(dglCurveTess, CurvesInParametersFollowTheSurface) {
 }
 
 TEST_F(dglCurveTess, AChainOfCurvesIsOneClosedPolygon) {
-  setLimits(0.1, 0.5, -1);
+  const dglSettings limits = makeLimits(0.1, 0.5, -1);
   const ExactCurve sides[] = {ExactCurve(line({0, 0, 0}, {1, 0, 0})),
                               ExactCurve(line({1, 1, 0}, {1, 0, 0})),  // used against its sense
                               ExactCurve(line({1, 1, 0}, {0, 0, 0}))};
@@ -244,7 +244,7 @@ TEST_F(dglCurveTess, AChainOfCurvesIsOneClosedPolygon) {
   } cases[] = {{"closed by its last curve", 3, 4}, {"left open", 2, 4}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
-    dglCTessContext context = {};
+    dglCTessContext context(limits);
     context.closed = 1;
     for (int i = 0; i < c.sides; i++) {
       context.curve = sides[i].get();
@@ -274,11 +274,11 @@ TEST_F(dglCurveTess, BadCurvesFailAndComeBackAsTheyWere) {
   };
   dglCurve* composite = curves[3].shape;
   static_cast<dglCurveComposite*>(composite->data)->curves[1] = composite;
-  setLimits(0.1, 0.5, 1);
+  const dglSettings limits = makeLimits(0.1, 0.5, 1);
   for (const auto& [name, curve] : curves) {
     SCOPED_TRACE(name);
     const uint32_t flags = curve->flags;
-    dglCTessContext context = {};
+    dglCTessContext context(limits);
     context.curve = curve;
     context.sense = 1;
     EXPECT_EQ(dglCTessConvert(&context), -1);

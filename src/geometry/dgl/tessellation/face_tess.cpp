@@ -16,10 +16,10 @@
 
 namespace {
 
-void monitor(const dglFace* face, uint32_t flag, const char* text) {
+void monitor(const dglTrimContext* context, uint32_t flag, const char* text) {
   if (!dpgMonitorIsOn(dglModule, flag)) return;
   dpgMonitor(dglModule, flag, "%s", text);
-  dglFaceDump(face, 2);
+  dglFaceDump(context->face, context->limits, 2);
 }
 
 // The polygons as lines. One with a place that isn't on the surface is left out.
@@ -75,7 +75,7 @@ dotGroup* dglFaceTessellate(dglTrimContext* context, uint32_t mode) {
     dpgError(9032, 1, "Face has not been set - cannot tessellate\n");
     return nullptr;
   }
-  monitor(face, DGL_MONITOR_TESSELLATION, "Tessellating face:\n");
+  monitor(context, DGL_MONITOR_TESSELLATION, "Tessellating face:\n");
   context->surface = face->surface;
   if (!context->surface) return nullptr;
   if (context->surface->flags & DGL_SURFACE_FRAMELESS) {
@@ -92,7 +92,7 @@ dotGroup* dglFaceTessellate(dglTrimContext* context, uint32_t mode) {
   if (mode & DGL_TESSELLATE_FACETS) {
     result = nullptr;
     if (dglGridCreate(context)) {
-      monitor(face, DGL_MONITOR_FACETS, "About to tessellate face:\n");
+      monitor(context, DGL_MONITOR_FACETS, "About to tessellate face:\n");
       context->group = dotLodGetGroup(context->lod, context->appearance, DOT_VERTEX_NORMAL);
       if (dglTrimFacets(context) == 0) result = context->group;
     }
@@ -105,11 +105,12 @@ dotGroup* dglFaceTessellate(dglTrimContext* context, uint32_t mode) {
   return result;
 }
 
-dotLodSet* dglFaceGetTessellation(dotOctree* octree, dglFace* face, uint32_t mode) {
+dotLodSet* dglFaceGetTessellation(dotOctree* octree, dglFace* face, const dglSettings& limits,
+                                  uint32_t mode) {
   if (face->tessellation || !face->surface) return face->tessellation;
   dotLodSet* set = dotLodSetCreate();
   dotOctreeAddLodSet(octree, set);
-  dglTrimContext context;
+  dglTrimContext context(limits);
   context.face = face;
   context.octree = octree;
   context.lod = dotLodSetFindOrAddLod(set, 0, kLodNoFarLimit, nullptr);

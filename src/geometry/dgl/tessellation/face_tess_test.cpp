@@ -57,8 +57,8 @@ struct Face {
     return loop;
   }
 
-  const dotGroup* tessellate(uint32_t mode = DGL_TESSELLATE_FACETS) {
-    const dotLodSet* set = dglFaceGetTessellation(octree, face, mode);
+  const dotGroup* tessellate(const dglSettings& limits, uint32_t mode = DGL_TESSELLATE_FACETS) {
+    const dotLodSet* set = dglFaceGetTessellation(octree, face, limits, mode);
     return set ? set->lods->groups : nullptr;
   }
 };
@@ -268,9 +268,8 @@ std::vector<Case> makeCases() {
 }
 
 TEST(dglFaceGetTessellation, FillsTrimmedFacesWithinTheChordHeight) {
-  const KeepLimits keep;
   for (const double chord : {0.05, 0.004}) {
-    setLimits(chord, 0.7, -1);
+    const dglSettings limits = makeLimits(chord, 0.7, -1);
     for (const bool forward : {true, false}) {
       for (const Case& c : makeCases()) {
         SCOPED_TRACE(std::string(c.name) + (forward ? "" : ", backward") + ", chord height " +
@@ -279,7 +278,7 @@ TEST(dglFaceGetTessellation, FillsTrimmedFacesWithinTheChordHeight) {
         Face face(c.surface);
         face.addRectangle();
         for (const Circle& hole : c.holes) face.addCircle(hole);
-        const dotGroup* group = face.tessellate();
+        const dotGroup* group = face.tessellate(limits);
         ASSERT_NE(group, nullptr);
         const Measures found = measure(group, c.distance);
         EXPECT_LT(found.distance, 1.05 * chord);
@@ -329,13 +328,12 @@ struct TurnedSheet {
 // The straight sides have no corners between their ends, but the sheet needs some close by. Upright
 // strips would stay near it, and face anywhere.
 TEST(dglFaceGetTessellation, FollowsATurnedSheet) {
-  const KeepLimits keep;
   for (const double chord : {0.05, 0.004}) {
     SCOPED_TRACE(chord);
-    setLimits(chord, 0.7, -1);
+    const dglSettings limits = makeLimits(chord, 0.7, -1);
     Face face(TurnedSheet::create());
     face.addRectangle();
-    const dotGroup* group = face.tessellate();
+    const dotGroup* group = face.tessellate(limits);
     ASSERT_NE(group, nullptr);
     const Measures found = measure(group, TurnedSheet::distance);
     EXPECT_LT(found.distance, 2 * chord);
@@ -347,8 +345,7 @@ TEST(dglFaceGetTessellation, FollowsATurnedSheet) {
 // Where straight lines run both ways, nothing but rounding tells along which of them a square of a
 // NURB surface bends more. Squares that are cut one way only become strips, and the face crinkles.
 TEST(dglFaceGetTessellation, CutsATwistedSheetBothWays) {
-  const KeepLimits keep;
-  setLimits(0.003, 0.7, -1);
+  const dglSettings limits = makeLimits(0.003, 0.7, -1);
   constexpr double kKnots[4] = {0, 0, 1, 1};
   // z = x * y / 3, turned a little so that the points need rounding
   const double s = std::sin(0.3), c = std::cos(0.3);
@@ -357,7 +354,7 @@ TEST(dglFaceGetTessellation, CutsATwistedSheetBothWays) {
   Face face(
       dglSurfaceCreateNurb(dnrbSurfaceCreate(2, 4, kKnots, 2, 4, kKnots, 2, 2, points, 1, 0)));
   face.addRectangle();
-  const dotGroup* group = face.tessellate();
+  const dotGroup* group = face.tessellate(limits);
   ASSERT_NE(group, nullptr);
   double bent = 0, area = 0;
   for (const dotTriangle* t = group->triangles; t; t = t->next) {
@@ -376,19 +373,18 @@ TEST(dglFaceGetTessellation, CutsATwistedSheetBothWays) {
 // In the parameter plane the edges of a ring are straight. In space a long triangle beside the
 // inner one would cut across the hollow.
 TEST(dglFaceGetTessellation, StaysOutsideOfHollowEdges) {
-  const KeepLimits keep;
   constexpr double kInner = 1, kTurn = 3;
   for (const double outer : {1.05, 1.2, 1.5, 2.0}) {
     for (const double chord : {0.02, 0.002}) {
       for (const double hole : {0.02, 0.2, 0.45}) {
         SCOPED_TRACE(std::to_string(outer) + " " + std::to_string(chord) + " " +
                      std::to_string(hole));
-        setLimits(chord, 0.7, -1);
+        const dglSettings limits = makeLimits(chord, 0.7, -1);
         Face face(dglSurfaceCreateNurb(
             dnrbSurfaceCreateCone(kOrigin, kX, kY, kZ, kInner, outer, 1e-3, 0, kTurn)));
         face.addRectangle();
         face.addCircle({0.5, 0.5, hole});
-        const dotGroup* group = face.tessellate();
+        const dotGroup* group = face.tessellate(limits);
         ASSERT_NE(group, nullptr);
         const Measures found = measure(group, [=](const dmdVector& p) {
           return std::max({0.0, kInner - std::hypot(p.x, p.y), std::hypot(p.x, p.y) - outer});
@@ -415,11 +411,10 @@ void expectCornersOn(const std::vector<Circle>& circles, const dotGroup* group) 
 // A sickle thinner than its edges bend between two corners. A place where their polylines cross
 // would be a corner that no neighbour has.
 TEST(dglFaceGetTessellation, KeepsTheCornersOfThinFaces) {
-  const KeepLimits keep;
   constexpr double kHalf = 0.6;  // angle
   for (const double thickness : {0.004, 0.01}) {
     SCOPED_TRACE(thickness);
-    setLimits(0.02, 1.3, -1);
+    const dglSettings limits = makeLimits(0.02, 1.3, -1);
     const double across = std::sin(kHalf), low = 1 - std::cos(kHalf), high = low + thickness;
     const double radius = (across * across + high * high) / (2 * high);
     const double half = std::asin(across / radius), middle = 1 + thickness - radius;
@@ -436,8 +431,8 @@ TEST(dglFaceGetTessellation, KeepsTheCornersOfThinFaces) {
     addArc(loop, middle, radius, half, -0.2);
     addArc(loop, middle, radius, -0.2, -half);
     dglFaceAddLoop(face.face, loop);
-    ASSERT_EQ(dglFaceCheck(face.face), 0);
-    const dotGroup* group = face.tessellate();
+    ASSERT_EQ(dglFaceCheck(face.face, limits), 0);
+    const dotGroup* group = face.tessellate(limits);
     ASSERT_NE(group, nullptr);
     expectCornersOn({{0, 0, 1}, {0, middle, radius}}, group);
     const Measures found = measure(group, [](const dmdVector&) { return 0; });
@@ -448,12 +443,11 @@ TEST(dglFaceGetTessellation, KeepsTheCornersOfThinFaces) {
 
 // Holes so close to the border and to each other that the polylines cross.
 TEST(dglFaceGetTessellation, KeepsTheCornersOfHolesBesideTheBorder) {
-  const KeepLimits keep;
   constexpr double kGap = 0.002;
   const std::vector<Circle> circles = {{0, 0, 1}, {0.6 - kGap, 0, 0.4}, {-0.3 - 2 * kGap, 0, 0.5}};
   for (const int count : {2, 3}) {
     SCOPED_TRACE(count);
-    setLimits(0.02, 1.3, -1);
+    const dglSettings limits = makeLimits(0.02, 1.3, -1);
     Face face(dglSurfaceCreatePlane(kOrigin, kX, kY, kZ));
     for (int i = 0; i < count; i++) {
       const double centre[3] = {circles[i].u, circles[i].v, 0};
@@ -464,8 +458,8 @@ TEST(dglFaceGetTessellation, KeepsTheCornersOfHolesBesideTheBorder) {
       dglLoopAddEdge(loop, dglEdgeCreate(dglMSCurveCreate(circle), i == 0, nullptr));
       dglFaceAddLoop(face.face, loop);
     }
-    ASSERT_EQ(dglFaceCheck(face.face), 0);
-    const dotGroup* group = face.tessellate();
+    ASSERT_EQ(dglFaceCheck(face.face, limits), 0);
+    const dotGroup* group = face.tessellate(limits);
     ASSERT_NE(group, nullptr);
     expectCornersOn(circles, group);
     const Measures found = measure(group, [](const dmdVector&) { return 0; });
@@ -497,7 +491,6 @@ double areaOver(const dglSurface* surface, const std::vector<Circle>& holes) {
 }
 
 TEST(dglFaceGetTessellation, FillsRandomFaces) {
-  const KeepLimits keep;
   for (int seed = 0; seed < 180; seed++) {
     SCOPED_TRACE("seed " + std::to_string(seed));
     Random random(seed);
@@ -512,7 +505,8 @@ TEST(dglFaceGetTessellation, FillsRandomFaces) {
       if (std::none_of(holes.begin(), holes.end(), meets)) holes.push_back(hole);
     }
     const double area = areaOver(surface, holes), size = std::sqrt(area);
-    setLimits(size * std::pow(10, random.number(-4, -2)), random.number(0.2, 1.3), -1);
+    const dglSettings limits =
+        makeLimits(size * std::pow(10, random.number(-4, -2)), random.number(0.2, 1.3), -1);
 
     Face face(surface);
     const double *u = surface->rangeU, *v = surface->rangeV;
@@ -523,7 +517,7 @@ TEST(dglFaceGetTessellation, FillsRandomFaces) {
       face.addLoop(
           dglCurveCreateEllipse(centre, alongU, alongV, nullptr, hole.radius, hole.radius));
     }
-    const dotGroup* group = face.tessellate();
+    const dotGroup* group = face.tessellate(limits);
     ASSERT_NE(group, nullptr);
     const Measures found = measure(group, [](const dmdVector&) { return 0; });
     EXPECT_NEAR(found.area, area, 0.03 * area);
@@ -534,8 +528,7 @@ TEST(dglFaceGetTessellation, FillsRandomFaces) {
 // Outer loops of a forward surface run clockwise in its parameters, holes the other way; those of a
 // backward surface the reverse.
 TEST(dglFaceGetTessellation, FindsTypesAndDirectionsOfLoops) {
-  const KeepLimits keep;
-  setLimits(0.01, 0.7, -1);
+  const dglSettings limits = makeLimits(0.01, 0.7, -1);
   const struct {
     const char* name;
     uint8_t type;  // of the hole, as given
@@ -558,7 +551,7 @@ TEST(dglFaceGetTessellation, FindsTypesAndDirectionsOfLoops) {
       for (int i = 0; i < 2; i++) {
         if (variant & (2 << i)) dglLoopReverse(loops[i]);
       }
-      ASSERT_NE(face.tessellate(DGL_TESSELLATE_FACETS | c.mode), nullptr);
+      ASSERT_NE(face.tessellate(limits, DGL_TESSELLATE_FACETS | c.mode), nullptr);
       EXPECT_EQ(loops[0]->type, DGL_LOOP_OUTER);
       EXPECT_EQ(loops[1]->type, c.expected);
       for (const dglLoop* loop : loops) {
@@ -570,13 +563,12 @@ TEST(dglFaceGetTessellation, FindsTypesAndDirectionsOfLoops) {
 }
 
 TEST(dglFaceGetTessellation, MakesOutlines) {
-  const KeepLimits keep;
-  setLimits(0.01, 0.7, -1);
+  const dglSettings limits = makeLimits(0.01, 0.7, -1);
   for (const uint32_t mode : {2u, 3u}) {
     Face face(withRange(dglSurfaceCreateCylinder(kOrigin, kX, kY, kZ, 2, 1), 0, 3, 0, 2));
     face.addRectangle();
     face.addCircle({1, 1, 0.5});
-    ASSERT_NE(face.tessellate(mode), nullptr);
+    ASSERT_NE(face.tessellate(limits, mode), nullptr);
     size_t lines = 0, triangles = 0;
     for (const dotGroup* group = face.face->tessellation->lods->groups; group;
          group = group->next) {
@@ -606,7 +598,6 @@ double longestSide(const dotGroup* group) {
 }
 
 TEST(dglFaceGetTessellation, KeepsSidesBelowTheGreatestLength) {
-  const KeepLimits keep;
   const struct {
     const char* name;
     dglSurface* surface;
@@ -619,11 +610,11 @@ TEST(dglFaceGetTessellation, KeepsSidesBelowTheGreatestLength) {
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
-    setLimits(0.05, 1.309, c.limit);
+    const dglSettings limits = makeLimits(0.05, 1.309, c.limit);
     Face face(c.surface);
     face.addRectangle();
     face.addCircle({1, 0.5, 0.25});
-    const dotGroup* group = face.tessellate();
+    const dotGroup* group = face.tessellate(limits);
     ASSERT_NE(group, nullptr);
     EXPECT_LE(longestSide(group), c.limit * 1.0001);
   }
@@ -631,7 +622,6 @@ TEST(dglFaceGetTessellation, KeepsSidesBelowTheGreatestLength) {
 
 // There, triangles may lie flat on three corners in a line.
 TEST(dglFaceGetTessellation, KeepsSidesBelowTheGreatestLengthInPolygons) {
-  const KeepLimits keep;
   constexpr double kProfile[7][3] = {{0, 0, 0},  {12, 0, 0}, {12, 3, 0}, {3, 3, 0},
                                      {3, 12, 0}, {0, 12, 0}, {0, 0, 0}};
   constexpr double kHexagon[7][3] = {{10, 0, 0},     {5, 8.66, 0},  {-5, 8.66, 0}, {-10, 0, 0},
@@ -643,10 +633,10 @@ TEST(dglFaceGetTessellation, KeepsSidesBelowTheGreatestLengthInPolygons) {
   } cases[] = {{"an angle", kProfile, 1.25, 63}, {"a hexagon", kHexagon, 0.9, 259.8}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
-    setLimits(0.03, 1.309, c.limit);
+    const dglSettings limits = makeLimits(0.03, 1.309, c.limit);
     Face face(dglSurfaceCreatePlane(kOrigin, kX, kY, kZ));
     face.addLoop(dglCurveCreatePolyline(7, c.corners));
-    const dotGroup* group = face.tessellate();
+    const dotGroup* group = face.tessellate(limits);
     ASSERT_NE(group, nullptr);
     EXPECT_LE(longestSide(group), c.limit * 1.0001);
     const Measures measures = measure(group, [](const dmdVector& p) { return p.z; });
@@ -657,21 +647,19 @@ TEST(dglFaceGetTessellation, KeepsSidesBelowTheGreatestLengthInPolygons) {
 
 // The ranges of a surface follow the loops of its face.
 TEST(dglFaceGetTessellation, GivesEachFaceASurfaceOfItsOwn) {
-  const KeepLimits keep;
-  setLimits(0.01, 0.7, -1);
+  const dglSettings limits = makeLimits(0.01, 0.7, -1);
   dglSurface* shared = dglSurfaceCreateCylinder(kOrigin, kX, kY, kZ, 2, 1);
   Face left(shared), right(shared);
   left.addCircle({1, 0, 0.5});
   right.addCircle({4, 3, 0.25});
-  ASSERT_NE(left.tessellate(), nullptr);
-  ASSERT_NE(right.tessellate(), nullptr);
+  ASSERT_NE(left.tessellate(limits), nullptr);
+  ASSERT_NE(right.tessellate(limits), nullptr);
   EXPECT_NEAR(left.face->surface->rangeU[1], 1.5, 1e-6);
   EXPECT_NEAR(right.face->surface->rangeV[0], 2.75, 1e-6);
 }
 
 TEST(dglFaceGetTessellation, LeavesNothingOfAFaceThatFails) {
-  const KeepLimits keep;
-  setLimits(0.01, 0.7, -1);
+  const dglSettings limits = makeLimits(0.01, 0.7, -1);
   const double nowhere[3] = {NAN, 0, 0};
   const struct {
     const char* name;
@@ -700,7 +688,7 @@ TEST(dglFaceGetTessellation, LeavesNothingOfAFaceThatFails) {
     SCOPED_TRACE(c.name);
     Face face(dglSurfaceCreatePlane(kOrigin, kX, kY, kZ));
     c.spoil(&face);
-    EXPECT_EQ(face.tessellate(), nullptr);
+    EXPECT_EQ(face.tessellate(limits), nullptr);
     EXPECT_EQ(dpgErrorGetLastCode(), c.error);
     EXPECT_EQ(face.face->tessellation, nullptr);
     EXPECT_EQ(face.octree->lodSets, nullptr);
@@ -710,12 +698,11 @@ TEST(dglFaceGetTessellation, LeavesNothingOfAFaceThatFails) {
 
 // One loop that can't be used goes behind the others.
 TEST(dglFaceGetTessellation, DoesWithoutABrokenLoop) {
-  const KeepLimits keep;
-  setLimits(0.01, 0.7, -1);
+  const dglSettings limits = makeLimits(0.01, 0.7, -1);
   Face face(dglSurfaceCreatePlane(kOrigin, kX, kY, kZ));
   dglLoop* broken = face.addLoop(nullptr);
   dglLoop* good = face.addCircle({0, 0, 1});
-  ASSERT_NE(face.tessellate(), nullptr);
+  ASSERT_NE(face.tessellate(limits), nullptr);
   EXPECT_EQ(face.face->loops, good);
   EXPECT_EQ(good->next, broken);
   EXPECT_EQ(broken->type, DGL_LOOP_UNKNOWN);

@@ -99,7 +99,7 @@ void dglFacetMesh::moveInside(int32_t vertex, const Polygon& outline, const doub
   }
   const dglPlace way = vertices_[farthest].place - from;
   Triangles beside;
-  for (int divisor = 4; divisor <= 256 && height > dglLimits.maxChordHeight; divisor *= 2) {
+  for (int divisor = 4; divisor <= 256 && height > context_->limits.maxChordHeight; divisor *= 2) {
     const dglPlace place = {{from[0] + way[0] / divisor, from[1] + way[1] / divisor}};
     beside.clear();
     bool isInside = !byPlace_.count(place);

@@ -91,7 +91,7 @@ bool dglFacetMesh::turnSide(int32_t number, int side, const double up[3]) {
     return false;
   }
   const Triangles turned = {{p, opposite, apex}, {opposite, q, apex}};
-  if (!followsSurface(turned, up, dglLimits.maxChordHeight)) return false;
+  if (!followsSurface(turned, up, context_->limits.maxChordHeight)) return false;
   replace({number, neighbour}, turned);
   return true;
 }
@@ -123,12 +123,13 @@ void dglFacetMesh::insertVertex(int32_t number, int side) {
   }
   // Next to another vertex it would be taken for that one.
   constexpr double kApart = 0.05;  // of the chord height
+  const double apart = kApart * context_->limits.maxChordHeight;
   double uv[2], point[3];
   dglTrimParameters(context_, place, uv);
   if (dglSurfaceGetPoint(context_->surface, uv, point)) return;
   for (const int32_t corner : outline) {
     const double* other = position(corner);
-    if (!other || length(dmdVector(other) - point) < kApart * dglLimits.maxChordHeight) return;
+    if (!other || length(dmdVector(other) - point) < apart) return;
   }
   const int32_t middle = vertexAt(place, dglFacetRole::LATTICE);
   Triangles triangles;
@@ -156,7 +157,8 @@ bool dglFacetMesh::isFolded(const std::array<int32_t, 3>& corners, const dglPlac
   if (type != DGL_SURFACE_NURB && type != DGL_SURFACE_RULED) return false;
   const dmdVector up = facet.normal();
   const double area = length(up);
-  if (area * area <= dglLimits.maxChordHeightSquared * facet.longestSquared()) return false;
+  const double chordHeight = context_->limits.maxChordHeight;
+  if (area * area <= chordHeight * chordHeight * facet.longestSquared()) return false;
   for (int i = 0; i < 3; i++) {
     const double* there = normal(corners[i]);
     if (!there || dot(up, there) >= kBack * area) continue;
@@ -191,8 +193,9 @@ void dglFacetMesh::bringCloser(int32_t number) {
   }
   const double inside = heightAt(context_->surface, facet, kMiddle);
   const bool folded = isFolded(corners, facet);
-  const bool isOver = folded || overlap(context_->surface, facet) > dglLimits.maxChordHeight;
-  if (std::max(highest, inside) <= dglLimits.maxChordHeight && !isOver) return;
+  const double chordHeight = context_->limits.maxChordHeight;
+  const bool isOver = folded || overlap(context_->surface, facet) > chordHeight;
+  if (std::max(highest, inside) <= chordHeight && !isOver) return;
 
   double up[3];
   if (dglSurfaceGetNormal(context_->surface, facet.uv[0], up)) return;
@@ -208,7 +211,7 @@ void dglFacetMesh::bringCloser(int32_t number) {
       worst = side;
     }
   }
-  insertVertex(number, isOver || highest > 0.5 * dglLimits.maxChordHeight ? worst : -1);
+  insertVertex(number, isOver || highest > 0.5 * chordHeight ? worst : -1);
 }
 
 void dglFacetMesh::refine(size_t first) {
@@ -228,8 +231,9 @@ void dglFacetMesh::refine(size_t first) {
 // by an eighth at least on a plane (M.-C. Rivara, New longest-edge algorithms, 1997). In an
 // almost flat triangle another vertex is where the middle would be: a turn of the side leads there.
 void dglFacetMesh::shortenSides() {
-  if (!(dglLimits.maxEdgeLength > 0)) return;
-  const double limit = dglLimits.maxEdgeLength * dglLimits.maxEdgeLength;
+  const double longest = context_->limits.maxEdgeLength;
+  if (!(longest > 0)) return;
+  const double limit = longest * longest;
   constexpr double kSame = 1 + 1e-9;  // far above rounding, far below what a bisection gains
   std::priority_queue<std::tuple<double, int32_t, int32_t>> sides;  // squared length, from, to
   const auto addSides = [&](const dglFacet& triangle, double most) {

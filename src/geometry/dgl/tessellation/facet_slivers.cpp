@@ -68,7 +68,7 @@ void dglFacetMesh::improve(int32_t number, double stretch) {
     const double rating = rateShape(triangles, normal), ratingBefore = rateShape(before, normal);
     if (rating <= 0 || rating <= kBetter * ratingBefore) return false;
     // Triangles that face the wrong way are worse than a somewhat greater chord height.
-    const double tolerance = (ratingBefore <= 0 ? 1.5 : 1) * dglLimits.maxChordHeight;
+    const double tolerance = (ratingBefore <= 0 ? 1.5 : 1) * context_->limits.maxChordHeight;
     if (!followsSurface(triangles, normal, tolerance)) return false;
     replace(old, triangles);
     return true;

@@ -90,7 +90,8 @@ struct Trimmed {
   ExactSurface surface{dglSurfaceCreatePlane(kOrigin, kX, kY, kZ)};
   dotOctree* octree = dotOctreeCreate();
   dglFace* face = dglFaceCreate();
-  dglTrimContext context;
+  dglSettings limits;
+  dglTrimContext context{limits};
   std::mt19937 random;
   int size;
 

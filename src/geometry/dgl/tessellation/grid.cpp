@@ -159,7 +159,7 @@ int64_t countPieces(const dglTrimContext* context, const dglGridSquare* square, 
     longest = std::max({longest, length(b - a), length(c - b), length(c - a)});
   }
   constexpr double kMost = kMostGridSquares;
-  return static_cast<int64_t>(std::min(std::ceil(longest / dglLimits.maxEdgeLength), kMost));
+  return static_cast<int64_t>(std::min(std::ceil(longest / context->limits.maxEdgeLength), kMost));
 }
 
 // Into `count` equal pieces, from the top so that the square stays the first one. Returns the last.
@@ -178,7 +178,7 @@ dglGridSquare* cutEqually(dglTrimContext* context, dglGridSquare* square, int di
 }  // namespace
 
 bool dglGridSplitLong(dglTrimContext* context) {
-  dglGridSquare* square = dglLimits.maxEdgeLength > 0 ? context->grid.squares : nullptr;
+  dglGridSquare* square = context->limits.maxEdgeLength > 0 ? context->grid.squares : nullptr;
   while (square && !isFull(context->grid)) {
     dglGridSquare* const behind = square->next;
     const int64_t countU = countPieces(context, square, 0);

@@ -9,7 +9,6 @@
 #include "foundation/dpg/error.h"
 #include "geometry/dgl/curve.h"
 #include "geometry/dgl/curve_eval.h"
-#include "geometry/dgl/settings.h"
 #include "geometry/dgl/surface.h"
 #include "geometry/dgl/surface_eval.h"
 #include "geometry/dgl/tessellation/curve_tess.h"
@@ -29,16 +28,14 @@ struct Lines {
   double height = 0;
 };
 
-// Over a range of a curve's parameter. With a chord height of 0 the job's limit holds. False after
-// a report.
-bool dglGridCurveParameters(const dglCurve* curve, const double range[2], Lines* lines,
-                            double chordHeight = 0, std::vector<dmdVector>* points = nullptr) {
+// Over a range of a curve's parameter. False after a report.
+bool dglGridCurveParameters(const dglCurve* curve, const double range[2], const dglSettings& limits,
+                            Lines* lines, std::vector<dmdVector>* points = nullptr) {
   dglCurve part = *curve;  // shares the geometry; others may use the curve as it is
   dglCurveCalculateInfo(&part, range);
-  dglCTessContext tessellation = {};
+  dglCTessContext tessellation = {limits};
   tessellation.curve = &part;
   tessellation.sense = 1;
-  tessellation.chordHeight = chordHeight;
   const bool converted = dglCTessConvert(&tessellation) == 0;
   *lines = {};
   if (converted) {
@@ -57,10 +54,10 @@ bool dglGridCurveParameters(const dglCurve* curve, const double range[2], Lines*
 // The same for a circle or an ellipse that isn't there, by its two half axes. An edge of the face
 // that runs along it has its corners on these lines.
 bool arcLines(const double axisX[3], const double axisY[3], double factor, const double range[2],
-              Lines* lines) {
+              const dglSettings& limits, Lines* lines) {
   constexpr double kOrigin[3] = {0, 0, 0};
   dglCurve* arc = dglCurveCreateCircle(kOrigin, axisX, axisY, nullptr, factor);
-  const bool found = arc && dglGridCurveParameters(arc, range, lines);
+  const bool found = arc && dglGridCurveParameters(arc, range, limits, lines);
   dglCurveRelease(arc);
   return found;
 }
@@ -73,12 +70,12 @@ struct Arc {
   double span() const { return std::fabs(range[1] - range[0]); }
   double height(int64_t steps) const { return radius * (1 - std::cos(0.5 * span() / steps)); }
 
-  // The fewest that stay within a chord height and the other limits.
-  int64_t countSteps(double chordHeight) const {
+  // The fewest that stay within a chord height and an angle between two.
+  int64_t countSteps(double chordHeight, double maxAngle) const {
     constexpr double kMost = kMostGridSquares;
     constexpr double kRounding = 1e-9;  // a whole number of steps stays that number
     // Whatever the limits allow, a whole turn has four corners.
-    double step = std::min(2 * dglLimits.maxEdgeAngle, 0.5 * kHalfTurn);
+    double step = std::min(2 * maxAngle, 0.5 * kHalfTurn);
     if (chordHeight < radius) step = std::min(step, 2 * std::acos(1 - chordHeight / radius));
     return static_cast<int64_t>(std::clamp(std::ceil(span() / step - kRounding), 1.0, kMost));
   }
@@ -96,10 +93,10 @@ struct Arc {
 // The lattice of a surface that is curved both ways: in the middle of a square both heights count.
 // There are fewest squares when both are equal.
 bool createCurved(dglTrimContext* context, const Arc& u, const Arc& v) {
-  const double limit = dglLimits.maxChordHeight;
-  const double heightV = v.height(v.countSteps(0.5 * limit));
-  const int64_t stepsU = u.countSteps(limit - heightV);
-  const int64_t stepsV = v.countSteps(limit - u.height(stepsU));
+  const double limit = context->limits.maxChordHeight, angle = context->limits.maxEdgeAngle;
+  const double heightV = v.height(v.countSteps(0.5 * limit, angle));
+  const int64_t stepsU = u.countSteps(limit - heightV, angle);
+  const int64_t stepsV = v.countSteps(limit - u.height(stepsU), angle);
   return dglGridCreateLattice(context, u.lines(stepsU), v.lines(stepsV)) == 0;
 }
 
@@ -121,7 +118,9 @@ bool createCylinder(dglTrimContext* context) {
   const auto* frame = static_cast<const dglSurfaceFrame*>(surface->data);
   const double factor = offsetFactor(surface, length(dmdVector(frame->axisX)));
   Lines u;
-  if (!arcLines(frame->axisX, frame->axisY, factor, surface->rangeU, &u)) return false;
+  if (!arcLines(frame->axisX, frame->axisY, factor, surface->rangeU, context->limits, &u)) {
+    return false;
+  }
   return dglGridCreateLattice(context, u.values, ends(surface->rangeV)) == 0;
 }
 
@@ -134,7 +133,7 @@ bool createCone(dglTrimContext* context) {
   const double radius = largest * length(dmdVector(cone->frame.axisX));
   Lines u;
   if (!arcLines(cone->frame.axisX, cone->frame.axisY, largest * offsetFactor(surface, radius),
-                surface->rangeU, &u)) {
+                surface->rangeU, context->limits, &u)) {
     return false;
   }
   Values v = ends(range);
@@ -146,7 +145,7 @@ bool createExtrusion(dglTrimContext* context) {
   const dglSurface* surface = context->surface;
   const auto* extrusion = static_cast<const dglSurfaceExtrusion*>(surface->data);
   Lines u;
-  if (!dglGridCurveParameters(extrusion->curve, surface->rangeU, &u)) return false;
+  if (!dglGridCurveParameters(extrusion->curve, surface->rangeU, context->limits, &u)) return false;
   return dglGridCreateLattice(context, u.values, ends(surface->rangeV)) == 0;
 }
 
@@ -222,8 +221,10 @@ bool createRevolve(dglTrimContext* context) {
   const auto* revolve = static_cast<const dglSurfaceRevolve*>(surface->data);
   Lines profile;
   std::vector<dmdVector> points;
-  if (!dglGridCurveParameters(revolve->curve, surface->rangeV, &profile,
-                              0.5 * dglLimits.maxChordHeight, &points)) {
+  const dglSettings& limits = context->limits;
+  dglSettings half = limits;
+  half.maxChordHeight *= 0.5;
+  if (!dglGridCurveParameters(revolve->curve, surface->rangeV, half, &profile, &points)) {
     return false;
   }
   const double radius = largestRadius(revolve, points);
@@ -236,8 +237,9 @@ bool createRevolve(dglTrimContext* context) {
   Lines u;
   if (profile.values.size() > 2) {
     const Arc arc = {factor, surface->rangeU};
-    u.values = arc.lines(arc.countSteps(dglLimits.maxChordHeight - profile.height));
-  } else if (!arcLines(kX, kY, factor, surface->rangeU, &u)) {
+    u.values =
+        arc.lines(arc.countSteps(limits.maxChordHeight - profile.height, limits.maxEdgeAngle));
+  } else if (!arcLines(kX, kY, factor, surface->rangeU, limits, &u)) {
     return false;
   }
   // A square over such a place would be a bow tie.
@@ -250,11 +252,11 @@ bool createRevolve(dglTrimContext* context) {
 }
 
 // Adds the corners of one rail, as shares of its range.
-bool addRail(const dglCurve* rail, const double rangeU[2], Values* u) {
+bool addRail(const dglCurve* rail, const double rangeU[2], const dglSettings& limits, Values* u) {
   const double start = rail->range[0], span = rail->range[1] - start;
   const double range[2] = {start + rangeU[0] * span, start + rangeU[1] * span};
   Lines lines;
-  if (!dglGridCurveParameters(rail, range, &lines)) return false;
+  if (!dglGridCurveParameters(rail, range, limits, &lines)) return false;
   for (double t : lines.values) u->push_back(span != 0 ? (t - start) / span : 0);
   return true;
 }
@@ -266,7 +268,10 @@ bool createRuled(dglTrimContext* context) {
   const auto* ruled = static_cast<const dglSurfaceRuled*>(surface->data);
   const double *rangeU = surface->rangeU, *rangeV = surface->rangeV;
   Values u = ends(rangeU);
-  if (!addRail(ruled->curve1, rangeU, &u) || !addRail(ruled->curve2, rangeU, &u)) return false;
+  const dglSettings& limits = context->limits;
+  if (!addRail(ruled->curve1, rangeU, limits, &u) || !addRail(ruled->curve2, rangeU, limits, &u)) {
+    return false;
+  }
   for (double& value : u) value = std::clamp(value, rangeU[0], rangeU[1]);
   std::sort(u.begin(), u.end());
   u.erase(std::unique(u.begin(), u.end()), u.end());
@@ -282,7 +287,7 @@ bool createRuled(dglTrimContext* context) {
   const auto countCuts = [&](double value) { return std::clamp(std::ceil(value), 1.0, kMostCuts); };
   Values twists;
   for (size_t i = 1; i < u.size(); i++) {
-    twists.push_back(length(across(u[i]) - across(u[i - 1])) / (4 * dglLimits.maxChordHeight));
+    twists.push_back(length(across(u[i]) - across(u[i - 1])) / (4 * limits.maxChordHeight));
   }
   const double rows =
       countCuts(std::sqrt(twists.empty() ? 0 : *std::max_element(twists.begin(), twists.end())));

@@ -5,7 +5,6 @@
 #include <cstdlib>
 #include <memory>
 
-#include "geometry/dgl/settings.h"
 #include "geometry/dgl/surface.h"
 #include "geometry/dgl/surface_eval.h"
 #include "geometry/dgl/tessellation/curve_tess.h"
@@ -49,16 +48,16 @@ dglGridSquare* cutAtLines(dglTrimContext* context, dglGridSquare* square, int di
 
 // Whether the normals in the middle, a and b of a line across the square turn in some other way
 // than evenly.
-bool turnsUnevenly(const dmdVector& a, const dmdVector& middle, const dmdVector& b) {
+bool turnsUnevenly(const dmdVector& a, const dmdVector& middle, const dmdVector& b,
+                   double maxAngle) {
   const double toA = angleBetween(a, middle), toB = angleBetween(b, middle),
                whole = angleBetween(b, a);
-  return std::fabs(toA - toB) >= dglLimits.maxEdgeAngle ||
-         std::fabs(whole - (toA + toB)) >= dglLimits.maxEdgeAngle;
+  return std::fabs(toA - toB) >= maxAngle || std::fabs(whole - (toA + toB)) >= maxAngle;
 }
 
 // A strip may be so narrow that it stays close to the surface while that turns over along it. Its
 // triangles would face anywhere.
-int findTwist(const dglGridSquare* square) {
+int findTwist(const dglGridSquare* square, double chordHeight) {
   constexpr double kMostTurn = 0.5;  // cosine: 60 degrees, seen by nobody in a single strip
   dmdVector sides[4], normals[4];
   for (int k = 0; k < 4; k++) {
@@ -69,8 +68,7 @@ int findTwist(const dglGridSquare* square) {
     return dot(normals[a], normals[b]) < kMostTurn * length(normals[a]) * length(normals[b]);
   };
   const auto isWide = [&](int a, int b) {
-    return std::max(squaredLength(sides[a]), squaredLength(sides[b])) >
-           dglLimits.maxChordHeightSquared;
+    return std::max(squaredLength(sides[a]), squaredLength(sides[b])) > chordHeight * chordHeight;
   };
   return (isWide(1, 3) && (turns(0, 1) || turns(3, 2)) ? DGL_CUT_U : 0) |
          (isWide(0, 2) && (turns(0, 3) || turns(1, 2)) ? DGL_CUT_V : 0);
@@ -79,6 +77,7 @@ int findTwist(const dglGridSquare* square) {
 }  // namespace
 
 int dglGridSquareTestNurb(const dglTrimContext* context, const dglGridSquare* square) {
+  const dglSettings& limits = context->limits;
   double low[2], high[2];
   dglTrimParameters(context, square->corners[0]->place, low);
   dglTrimParameters(context, square->corners[2]->place, high);
@@ -117,13 +116,15 @@ int dglGridSquareTestNurb(const dglTrimContext* context, const dglGridSquare* sq
     const int cut = i < 4 ? DGL_CUT_V : DGL_CUT_U;
     samples[i] = pointAt(kSamples[i][0], kSamples[i][1]);
     if (hasNormal) heights[i] = height(samples[i]);
-    if (heights[i] >= dglLimits.maxChordHeight) return cut;
+    if (heights[i] >= limits.maxChordHeight) return cut;
     if (i % 2 == 0) continue;
     double ends[2][3], centre[3];
     samples[i - 1].store(ends[0]);
     samples[i].store(ends[1]);
     middle.store(centre);
-    if (dglCTessTurnCheck(ends[0], ends[1], centre) == DGL_TURN_SHARP) return cut;
+    if (dglCTessTurnCheck(ends[0], ends[1], centre, limits.maxEdgeAngleCos) == DGL_TURN_SHARP) {
+      return cut;
+    }
   }
   if (!hasNormal) return 0;
 
@@ -137,23 +138,23 @@ int dglGridSquareTestNurb(const dglTrimContext* context, const dglGridSquare* sq
   constexpr int kCornerU[4] = {4, 5, 5, 4}, kCornerV[4] = {0, 0, 1, 1};
   for (int k = 0; k < 4; k++) {
     const double high = height(square->corners[k]->position);
-    if (high >= dglLimits.maxChordHeight) return cutTowards(high, kCornerU[k], kCornerV[k]);
+    if (high >= limits.maxChordHeight) return cutTowards(high, kCornerU[k], kCornerV[k]);
   }
   constexpr int kQuarters[4][2] = {{1, 1}, {3, 1}, {3, 3}, {1, 3}};
   constexpr int kQuarterU[4] = {6, 7, 7, 6}, kQuarterV[4] = {3, 3, 2, 2};
   for (int k = 0; k < 4; k++) {
     const double high = height(pointAt(kQuarters[k][0], kQuarters[k][1]));
-    if (high >= dglLimits.maxChordHeight) return cutTowards(high, kQuarterU[k], kQuarterV[k]);
+    if (high >= limits.maxChordHeight) return cutTowards(high, kQuarterU[k], kQuarterV[k]);
   }
 
-  int cuts = findTwist(square);
+  int cuts = findTwist(square, limits.maxChordHeight);
   dmdVector a, b;
   if (square->cutsU == 0 && normalAt(0, 2, &a) && normalAt(4, 2, &b) &&
-      turnsUnevenly(a, normal, b)) {
+      turnsUnevenly(a, normal, b, limits.maxEdgeAngle)) {
     cuts |= DGL_CUT_U;
   }
   if (square->cutsV == 0 && normalAt(2, 0, &a) && normalAt(2, 4, &b) &&
-      turnsUnevenly(a, normal, b)) {
+      turnsUnevenly(a, normal, b, limits.maxEdgeAngle)) {
     cuts |= DGL_CUT_V;
   }
   return cuts;
@@ -193,8 +194,8 @@ void dglGridRefineNurbLattice(dglTrimContext* context) {
   uint32_t counts[2];
   double* lines[2];
   dnrbSurfaceGetTessellationParameters(static_cast<const dnrbSurface*>(context->surface->data),
-                                       dglLimits.maxChordHeight, &counts[0], &lines[0], &counts[1],
-                                       &lines[1]);
+                                       context->limits.maxChordHeight, &counts[0], &lines[0],
+                                       &counts[1], &lines[1]);
   const std::unique_ptr<double, Free> owners[2] = {std::unique_ptr<double, Free>(lines[0]),
                                                    std::unique_ptr<double, Free>(lines[1])};
   cutAtLines(context, context->grid.squares, 0, counts[0], lines[0]);

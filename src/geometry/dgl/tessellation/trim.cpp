@@ -191,7 +191,8 @@ int dglTrimBoundaries(dglTrimContext* context) {
   double box[4];
   dglCTessClearBox(box);
   for (dglLoop* loop = context->face->loops; loop; loop = loop->next) {
-    std::vector<dglTrimSample> samples = dglTrimLoopToPolygon(context->surface, loop);
+    std::vector<dglTrimSample> samples =
+        dglTrimLoopToPolygon(context->surface, loop, context->limits);
     if (samples.size() < 3) {
       dpgError(9003, 4, "Failed to convert face boundary (%zu)\n", samples.size());
       continue;

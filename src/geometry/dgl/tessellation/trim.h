@@ -25,6 +25,7 @@ struct dappAppearance;
 struct dglEdge;
 struct dglFace;
 struct dglLoop;
+struct dglSettings;
 struct dglSurface;
 struct dotGroup;
 struct dotLod;
@@ -48,6 +49,9 @@ struct dglTrimPolygon {
 };
 
 struct dglTrimContext {
+  explicit dglTrimContext(const dglSettings& limits) : limits(limits) {}
+
+  const dglSettings& limits;
   dglFace* face = nullptr;  // set by the caller, like the three that follow
   dotOctree* octree = nullptr;
   dotLod* lod = nullptr;  // takes the groups
@@ -86,11 +90,12 @@ struct dglTrimSample {
 };
 
 // The corners of a loop, without the first one again at the end. None after a report.
-std::vector<dglTrimSample> dglTrimLoopToPolygon(dglSurface* surface, const dglLoop* loop);
+std::vector<dglTrimSample> dglTrimLoopToPolygon(dglSurface* surface, const dglLoop* loop,
+                                                const dglSettings& limits);
 
 // Its step for an edge by its curve in space: the places on the surface next to the curve's
 // polyline. False after a report.
-bool dglTrimProjectEdge(dglSurface* surface, const dglEdge* edge,
+bool dglTrimProjectEdge(dglSurface* surface, const dglEdge* edge, const dglSettings& limits,
                         std::vector<dglTrimSample>* samples);
 
 // The quanta for a face that covers this box: minimum u, v, maximum u, v.

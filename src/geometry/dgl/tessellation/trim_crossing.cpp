@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "geometry/dgl/search/find.h"
+#include "geometry/dgl/settings.h"
 #include "geometry/dgl/surface.h"
 #include "geometry/dgl/surface_eval.h"
 #include "geometry/dgl/tessellation/trim.h"
@@ -39,7 +40,8 @@ bool findFoot(const dglTrimContext* context, const dglTrimSide2D& side, const dg
   }
   ((1 - share) * dmdVector(ends[0]) + share * dmdVector(ends[1])).store(point);
   const int32_t result =
-      dglSurfaceFindPoint(context->surface, guess, point, found, onSurface, nullptr, nullptr);
+      dglSurfaceFindPoint(context->surface, guess, point, context->limits.tolerance, found,
+                          onSurface, nullptr, nullptr);
   constexpr int32_t kPlaces = DGL_FIND_FOUND | DGL_FIND_SECOND;
   if (result < 0 || (result & kPlaces) != DGL_FIND_FOUND) return false;
   *foot = dglTrimQuantise(context, found);

@@ -40,13 +40,13 @@ const dglEdge* edgeBefore(const dglEdge* edge) {
   return before;
 }
 
-bool isShort(const dglEdge* edge) {
+bool isShort(const dglEdge* edge, double chordHeight) {
   constexpr double kShort = 0.05;  // of the chord height: nobody sees it
   constexpr double kBridge = 1;    // where two edges miss each other: no other face has it
   constexpr int kSteps = 4;        // a closed curve may be long between its ends
-  if (!hasCurve(edge) || dglLimits.maxChordHeight >= kNoLimit) return false;
+  if (!hasCurve(edge) || chordHeight >= kNoLimit) return false;
   const bool isBridge = edge->edge->flags & DGL_MSCURVE_FROM_PS && !dglEdgeGetPartner(edge);
-  const double most = (isBridge ? kBridge : kShort) * dglLimits.maxChordHeight;
+  const double most = (isBridge ? kBridge : kShort) * chordHeight;
   const dglCurve* curve = edge->edge->curve;
   const double start = curve->range[0], span = curve->range[1] - start;
   double first[3], point[3];
@@ -59,21 +59,21 @@ bool isShort(const dglEdge* edge) {
 }
 
 // Without its short edges a loop must still surround something.
-bool hasLongEdges(const dglLoop* loop) {
+bool hasLongEdges(const dglLoop* loop, double chordHeight) {
   int count = 0;
   for (const dglEdge* edge = loop ? loop->edges : nullptr; edge && count < 3; edge = edge->next) {
-    count += hasCurve(edge) && !isShort(edge);
+    count += hasCurve(edge) && !isShort(edge, chordHeight);
   }
   return count == 3;
 }
 
 // The end of the neighbour in the loop, past everything that is one point. No edge when the loop
 // leads to none with a curve in space.
-End turn(const End& end) {
+End turn(const End& end, double chordHeight) {
   const dglEdge* edge = end.edge;
   do {
     edge = end.isStart ? edgeBefore(edge) : edgeAfter(edge);
-  } while (edge && edge != end.edge && (isPole(edge) || dglTrimIsPoint(edge)));
+  } while (edge && edge != end.edge && (isPole(edge) || dglTrimIsPoint(edge, chordHeight)));
   return {edge && hasCurve(edge) ? edge : nullptr, !end.isStart};
 }
 
@@ -105,8 +105,8 @@ class Joint {
   }
 
   // Ends further apart than a mesh may miss aren't meant to meet.
-  bool get(double point[3]) const {
-    if (isEmpty_ || length(high_ - low_) > dglLimits.maxChordHeight) return false;
+  bool get(double chordHeight, double point[3]) const {
+    if (isEmpty_ || length(high_ - low_) > chordHeight) return false;
     first_.store(point);
     return true;
   }
@@ -119,14 +119,16 @@ class Joint {
 
 }  // namespace
 
-bool dglTrimIsPoint(const dglEdge* edge) {
-  if (!isShort(edge) || !hasLongEdges(edge->loop)) return false;
+bool dglTrimIsPoint(const dglEdge* edge, double chordHeight) {
+  if (!isShort(edge, chordHeight) || !hasLongEdges(edge->loop, chordHeight)) return false;
   const dglEdge* partner = dglEdgeGetPartner(edge);
-  return !partner || hasLongEdges(partner->loop);
+  return !partner || hasLongEdges(partner->loop, chordHeight);
 }
 
-bool dglTrimFindJoint(const dglEdge* edge, double point[3]) {
-  const End start = hasCurve(edge) && !dglTrimIsPoint(edge) ? End{edge, true} : turn({edge, true});
+bool dglTrimFindJoint(const dglEdge* edge, double chordHeight, double point[3]) {
+  const End start = hasCurve(edge) && !dglTrimIsPoint(edge, chordHeight)
+                        ? End{edge, true}
+                        : turn({edge, true}, chordHeight);
   if (!start.edge) return false;
   Joint joint;
   // One way round the corner, and if that doesn't lead back, the other way too.
@@ -135,14 +137,14 @@ bool dglTrimFindJoint(const dglEdge* edge, double point[3]) {
   do {
     if (!joint.add(end) || --left == 0) return false;
     end = passCurve(end);
-    if (end.edge) end = turn(end);
+    if (end.edge) end = turn(end, chordHeight);
   } while (end.edge && end != start);
   if (end != start) {
-    for (end = turn(start); end.edge; end = turn(end)) {
+    for (end = turn(start, chordHeight); end.edge; end = turn(end, chordHeight)) {
       if (!joint.add(end) || --left == 0) return false;
       end = passCurve(end);
       if (!end.edge) break;
     }
   }
-  return joint.get(point);
+  return joint.get(chordHeight, point);
 }

@@ -27,15 +27,16 @@ int32_t countMembers(const dglCurve* curve) {
 
 // Whether the polygon follows the edge's curve in the parameter plane. The one in space is better:
 // neighbours, and both sides of a seam, get the same points from it.
-bool followsPsCurve(const dglEdge* edge) {
+bool followsPsCurve(const dglEdge* edge, int32_t prefer) {
   constexpr int32_t kPreferPS = 1;
   const dglCurve *curve = edge->edge ? edge->edge->curve : nullptr, *psCurve = edge->primaryPSCurve;
-  return !curve || dglLimits.coedgePrefer == kPreferPS || curve->flags & DGL_CURVE_POINT ||
+  return !curve || prefer == kPreferPS || curve->flags & DGL_CURVE_POINT ||
          curve->range[0] == curve->range[1] || countMembers(curve) != countMembers(psCurve);
 }
 
-bool convertPsCurve(dglSurface* surface, dglCurve* curve, std::vector<dglTrimSample>* samples) {
-  dglCTessContext tessellation = {};
+bool convertPsCurve(dglSurface* surface, dglCurve* curve, const dglSettings& limits,
+                    std::vector<dglTrimSample>* samples) {
+  dglCTessContext tessellation = {limits};
   tessellation.curve = curve;
   tessellation.sense = tessellation.onSurface = 1;
   tessellation.surface = surface;
@@ -50,20 +51,20 @@ bool convertPsCurve(dglSurface* surface, dglCurve* curve, std::vector<dglTrimSam
   return converted;
 }
 
-bool hasPoles(const dglSurface* surface) {
-  return !dglSurfaceFindPoles(surface, 0).empty() || !dglSurfaceFindPoles(surface, 1).empty();
+bool hasPoles(const dglSurface* surface, double tolerance) {
+  return !dglSurfaceFindPoles(surface, 0, tolerance).empty() ||
+         !dglSurfaceFindPoles(surface, 1, tolerance).empty();
 }
 
 // Two edges meet in one corner even if their curves miss each other a little. On a surface with
 // poles, places far apart in the parameter plane are two corners all the same: they may be one
 // pole.
 bool isSameCorner(const dglSurface* surface, bool hasPoles, const dglTrimSample& a,
-                  const dglTrimSample& b) {
+                  const dglTrimSample& b, double tolerance) {
   // Of the ranges: between what searches on the surface miss and the shortest way along a pole.
   constexpr double kNear = 1e-3;
   const double *u = surface->rangeU, *v = surface->rangeV;
-  return squaredLength(dmdVector(b.position) - dmdVector(a.position)) <=
-             dglLimits.toleranceSquared &&
+  return squaredLength(dmdVector(b.position) - dmdVector(a.position)) <= tolerance * tolerance &&
          (!hasPoles || (std::fabs(a.uv[0] - b.uv[0]) <= kNear * (u[1] - u[0]) &&
                         std::fabs(a.uv[1] - b.uv[1]) <= kNear * (v[1] - v[0])));
 }
@@ -74,9 +75,9 @@ struct Joint {
   double position[3];
 
   // Not for an edge that ends somewhere else.
-  void take(dglTrimSample* sample) const {
+  void take(double chordHeight, dglTrimSample* sample) const {
     const bool isHere = isKnown && squaredLength(dmdVector(position) - sample->position) <=
-                                       dglLimits.maxChordHeightSquared;
+                                       chordHeight * chordHeight;
     if (!isHere) return;
     std::copy_n(position, 3, sample->position);
     sample->isShared = true;
@@ -85,37 +86,40 @@ struct Joint {
 
 }  // namespace
 
-std::vector<dglTrimSample> dglTrimLoopToPolygon(dglSurface* surface, const dglLoop* loop) {
+std::vector<dglTrimSample> dglTrimLoopToPolygon(dglSurface* surface, const dglLoop* loop,
+                                                const dglSettings& limits) {
+  const double chordHeight = limits.maxChordHeight;
   std::vector<dglTrimSample> polygon, samples;
   std::vector<const dglEdge*> edges;
   for (const dglEdge* edge = loop->edges; edge; edge = edge->next) {
-    if (edge->primaryPSCurve && !dglTrimIsPoint(edge)) edges.push_back(edge);
+    if (edge->primaryPSCurve && !dglTrimIsPoint(edge, chordHeight)) edges.push_back(edge);
   }
-  const bool mayBePole = hasPoles(surface);
+  const bool mayBePole = hasPoles(surface, limits.tolerance);
   std::vector<Joint> joints;
   for (const dglEdge* edge : edges) {
     joints.emplace_back();
-    joints.back().isKnown = dglTrimFindJoint(edge, joints.back().position);
+    joints.back().isKnown = dglTrimFindJoint(edge, chordHeight, joints.back().position);
   }
   for (size_t i = 0; i < edges.size(); i++) {
     const dglEdge* edge = edges[i];
     samples.clear();
-    const bool converted = followsPsCurve(edge)
-                               ? convertPsCurve(surface, edge->primaryPSCurve, &samples)
-                               : dglTrimProjectEdge(surface, edge, &samples);
+    const bool converted = followsPsCurve(edge, limits.coedgePrefer)
+                               ? convertPsCurve(surface, edge->primaryPSCurve, limits, &samples)
+                               : dglTrimProjectEdge(surface, edge, limits, &samples);
     if (!converted || samples.empty()) return {};
     const Joint &start = joints[i], &end = joints[(i + 1) % joints.size()];
     if (edge->primaryPSCurve->flags & DGL_CURVE_POLE) {
-      for (dglTrimSample& sample : samples) start.take(&sample);
+      for (dglTrimSample& sample : samples) start.take(chordHeight, &sample);
     } else {
-      start.take(&samples.front());
-      end.take(&samples.back());
+      start.take(chordHeight, &samples.front());
+      end.take(chordHeight, &samples.back());
     }
-    const bool meets =
-        !polygon.empty() && isSameCorner(surface, mayBePole, polygon.back(), samples.front());
+    const bool meets = !polygon.empty() && isSameCorner(surface, mayBePole, polygon.back(),
+                                                        samples.front(), limits.tolerance);
     polygon.insert(polygon.end(), samples.begin() + meets, samples.end());
   }
-  if (polygon.size() > 1 && isSameCorner(surface, mayBePole, polygon.back(), polygon.front())) {
+  if (polygon.size() > 1 &&
+      isSameCorner(surface, mayBePole, polygon.back(), polygon.front(), limits.tolerance)) {
     polygon.pop_back();
   }
   return polygon;

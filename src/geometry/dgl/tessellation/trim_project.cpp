@@ -26,9 +26,11 @@ struct UV {
 // which is the rougher guide, is expected of the next one too.
 class Projector {
  public:
-  Projector(dglSurface* surface, const dglCurve* guide, double scale, double shift)
+  Projector(dglSurface* surface, const dglCurve* guide, double tolerance, double scale,
+            double shift)
       : surface_(surface),
         guide_(guide),
+        tolerance_(tolerance),
         scale_(scale),
         shift_(shift),
         farU_(kFar * std::fabs(surface->rangeU[1] - surface->rangeU[0])),
@@ -67,7 +69,7 @@ class Projector {
   UV guideBeside(const dglCTessPoint* sample) const {
     const double place[3] = {last_.u, last_.v, 0}, guess = previous_->t * scale_ + shift_;
     double t, point[3];
-    if (dglCurveFindPoint(guide_, &guess, place, &t, point) <= 0) return {NAN, NAN};
+    if (dglCurveFindPoint(guide_, &guess, place, tolerance_, &t, point) <= 0) return {NAN, NAN};
     return guideAt(t + (sample->t - previous_->t) * scale_);
   }
 
@@ -77,7 +79,7 @@ class Projector {
     const double guess[2] = {start.u, start.v};
     double uv[2] = {NAN, NAN}, uv2[2], point[3], point2[3];
     const int32_t result =
-        dglSurfaceFindPoint(surface_, guess, sample->point, uv, point, uv2, point2);
+        dglSurfaceFindPoint(surface_, guess, sample->point, tolerance_, uv, point, uv2, point2);
     if (result == -1) return false;
     *place = {uv[0], uv[1]};
     return !(result & DGL_FIND_FAR) && std::fabs(expected.u - uv[0]) <= farU_ &&
@@ -86,6 +88,7 @@ class Projector {
 
   dglSurface* surface_;
   const dglCurve* guide_;
+  double tolerance_;
   double scale_, shift_;  // from the curve's parameter to the guide's
   double farU_, farV_;
   UV beside_ = {0, 0};  // from the guide to the last place
@@ -113,41 +116,42 @@ double distanceFromWay(const dglSurface* surface, const double uv[2], const Samp
 // An edge that is almost straight in space has few samples. Where it bends in the parameter plane
 // all the same, that needs some more.
 void addBends(const dglSurface* surface, const dglCurve* curve, const Sample& a, const Sample& b,
-              int depth, std::vector<dglTrimSample>* samples) {
+              int depth, const dglSettings& limits, std::vector<dglTrimSample>* samples) {
   // Chord heights. Triangles follow smaller bends by themselves, and better than where corners went.
   constexpr double kBend = 16;
   const double middle[2] = {(a.at.uv[0] + b.at.uv[0]) / 2, (a.at.uv[1] + b.at.uv[1]) / 2};
   const double distance = distanceFromWay(surface, middle, a, b);
-  if (depth == 0 || !(distance > kBend * dglLimits.maxChordHeight)) return;
+  if (depth == 0 || !(distance > kBend * limits.maxChordHeight)) return;
   Sample between = {(a.t + b.t) / 2, {}};
   between.at.isBend = true;
   double point[3], uv2[2], point2[3];
   if (dglCurveGetPoint(curve, between.t, point)) return;
-  const int32_t result =
-      dglSurfaceFindPoint(surface, middle, point, between.at.uv, between.at.position, uv2, point2);
+  const int32_t result = dglSurfaceFindPoint(surface, middle, point, limits.tolerance,
+                                             between.at.uv, between.at.position, uv2, point2);
   constexpr int32_t kLost = DGL_FIND_FAR_10 | DGL_FIND_U_UNDETERMINED | DGL_FIND_V_UNDETERMINED;
   if (result < 1 || result & kLost) return;
-  addBends(surface, curve, a, between, depth - 1, samples);
+  addBends(surface, curve, a, between, depth - 1, limits, samples);
   samples->push_back(between.at);
-  addBends(surface, curve, between, b, depth - 1, samples);
+  addBends(surface, curve, between, b, depth - 1, limits, samples);
 }
 
 }  // namespace
 
 // Both users of a curve in space must get the same points, so it is always sampled in its own
 // direction.
-bool dglTrimProjectEdge(dglSurface* surface, const dglEdge* edge,
+bool dglTrimProjectEdge(dglSurface* surface, const dglEdge* edge, const dglSettings& limits,
                         std::vector<dglTrimSample>* samples) {
   const dglCurve* curve = edge->edge->curve;
   const double *range = curve->range, *guideRange = edge->primaryPSCurve->range;
-  dglCTessContext tessellation = {};
+  dglCTessContext tessellation = {limits};
   tessellation.curve = edge->edge->curve;
   tessellation.sense = 1;
   bool done = dglCTessConvertCurve(&tessellation, edge->edgeSense) == 0;
 
   const double start = range[!edge->edgeSense], end = range[edge->edgeSense];
   const double scale = (guideRange[1] - guideRange[0]) / (end - start);
-  Projector projector(surface, edge->primaryPSCurve, scale, guideRange[0] - start * scale);
+  Projector projector(surface, edge->primaryPSCurve, limits.tolerance, scale,
+                      guideRange[0] - start * scale);
   constexpr int kMostHalvings = 5;  // of the way between two samples
   Sample previous = {};
   for (const dglCTessPoint* p = tessellation.head; done && p; p = p->next) {
@@ -158,7 +162,7 @@ bool dglTrimProjectEdge(dglSurface* surface, const dglEdge* edge,
     const Sample sample = {p->t,
                            {{place.u, place.v}, {p->point[0], p->point[1], p->point[2]}, true}};
     if (p != tessellation.head && surface->type != DGL_SURFACE_PLANE) {
-      addBends(surface, curve, previous, sample, kMostHalvings, samples);
+      addBends(surface, curve, previous, sample, kMostHalvings, limits, samples);
     }
     samples->push_back(sample.at);
     previous = sample;

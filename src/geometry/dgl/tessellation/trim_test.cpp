@@ -14,6 +14,7 @@ namespace {
 using Corners = std::vector<std::array<int, 2>>;
 
 constexpr int64_t kStep = 1000000;
+const dglSettings kLimits;
 
 dglTrimPolygon makePolygon(const Corners& corners) {
   dglTrimPolygon polygon = {};
@@ -40,7 +41,7 @@ TEST(dglTrim, QuantaFollowTheSizeOfTheFace) {
       {1e6, 1e6 + 0.5, 1e-8},  // a double has no more places there
   };
   for (const auto& c : cases) {
-    dglTrimContext context;
+    dglTrimContext context(kLimits);
     const double box[4] = {0, c.low, 1, c.high};
     dglTrimSetQuanta(&context, box);
     EXPECT_DOUBLE_EQ(context.quantum[0], 1e-11);
@@ -101,7 +102,7 @@ TEST(dmdTrimLoopsResolve, GivesSimplePolygons) {
     SCOPED_TRACE(c.name);
     const ExactSurface plane(dglSurfaceCreatePlane(kOrigin, kX, kY, kZ));
     dglFace* face = dglFaceCreate();
-    dglTrimContext context;
+    dglTrimContext context(kLimits);
     context.face = face;
     context.surface = plane.get();
     for (const Corners& corners : c.polygons) {
@@ -134,7 +135,7 @@ TEST(dmdTrimLoopsResolve, NamesAFaceThatIsTooEntangled) {
   const ExactSurface plane(dglSurfaceCreatePlane(kOrigin, kX, kY, kZ));
   dglFace* face = dglFaceCreate();
   dpgAttrListSetId(&face->attributes, "A12");
-  dglTrimContext context;
+  dglTrimContext context(kLimits);
   context.face = face;
   context.surface = plane.get();
   for (const bool isUpright : {false, true}) {
@@ -156,7 +157,7 @@ TEST(dmdTrimLoopsResolve, NamesAFaceThatIsTooEntangled) {
 // Between two great circles the straight way in space isn't the straight one in the parameters.
 TEST(dglTrimRefineCrossing, FindsWhereSidesPassInSpace) {
   const ExactSurface sphere(dglSurfaceCreateSphere(kOrigin, kX, kY, kZ, 1));
-  dglTrimContext context;
+  dglTrimContext context(kLimits);
   context.surface = sphere.get();
   context.quantum[0] = context.quantum[1] = 1e-11;
   const double ends[4][2] = {{0, 0.5}, {1.2, 0.9}, {0.1, 1}, {0.9, 0.4}};

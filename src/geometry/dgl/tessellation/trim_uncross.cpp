@@ -108,7 +108,9 @@ class Uncrosser {
     } else {
       shared = position->second;
     }
-    if (length(dmdVector(point) - shared.data()) > 2 * dglLimits.maxChordHeight) return false;
+    if (length(dmdVector(point) - shared.data()) > 2 * context_->limits.maxChordHeight) {
+      return false;
+    }
     if (isBend) {
       context_->bends.insert(moved);
     } else {

@@ -111,6 +111,13 @@ Curve moved(Curve curve, const Matrix& matrix) {
   return curve;
 }
 
+void scale(Curve* curve, double factor) {
+  for (Point& end : curve->ends) end = factor * end;
+  curve->centre = factor * curve->centre;
+  for (double& radius : curve->radii) radius *= factor;
+  for (Weighted& point : curve->points) point = weighted(factor * pointOf(point), point[3]);
+}
+
 Curve reversed(const Curve& curve) { return partOf(curve, lastOf(curve), firstOf(curve)); }
 
 Curve partOf(const Curve& curve, double from, double to) {

@@ -43,6 +43,7 @@ double shareOf(const Curve& curve, const Point& point);
 Box boxOf(const Curve& curve);
 
 Curve moved(Curve curve, const Matrix& matrix);
+void scale(Curve* curve, double factor);  // about the origin
 // From one parameter to another, which may be the lower one.
 Curve partOf(const Curve& curve, double from, double to);
 Curve reversed(const Curve& curve);

@@ -112,6 +112,23 @@ void move(ExactFace* face, const Matrix& matrix) {
   }
 }
 
+void scale(ExactFace* face, double factor) {
+  scale(&face->surface, factor);
+  const auto stretch = [&](Parameters* at) {
+    for (int i : {0, 1}) {
+      if (isLength(face->surface, i)) (*at)[i] *= factor;
+    }
+  };
+  for (Parameters* at : {&face->low, &face->high, &face->shift}) stretch(at);
+  for (Contour& contour : face->contours) {
+    for (Side& side : contour) {
+      scale(&side.curve, factor);
+      stretch(&side.from);
+      stretch(&side.to);
+    }
+  }
+}
+
 std::vector<Parameters> parametersAlong(const ExactFace& face, const Side& side,
                                         const std::vector<Point>& points) {
   constexpr double kRounding = 1e-9;

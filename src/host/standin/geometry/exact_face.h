@@ -55,6 +55,7 @@ void fitRange(ExactFace* plane);
 
 // A mirrored face keeps its outside.
 void move(ExactFace* face, const Matrix& matrix);
+void scale(ExactFace* face, double factor);  // about the origin
 
 // Places on the face for a row of points along one side.
 std::vector<Parameters> parametersAlong(const ExactFace& face, const Side& side,

@@ -112,6 +112,13 @@ bool isAngle(const Surface& surface, int direction) {
   return surface.form == ZEM_SURFACE_TORUS;
 }
 
+bool isLength(const Surface& surface, int direction) {
+  if (surface.form == ZEM_SURFACE_PLANE) return true;
+  return direction == 1 &&
+         (surface.form == ZEM_SURFACE_CYLINDER || surface.form == ZEM_SURFACE_CONE ||
+          surface.form == ZEM_SURFACE_TABULATED_CYLINDER);
+}
+
 std::array<double, 2> limitsOf(const Surface& s, int direction) {
   if (s.form == ZEM_SURFACE_NURBS) return {s.knots[direction].first(), s.knots[direction].last()};
   if (s.form == ZEM_SURFACE_RULED) return {0, 1};
@@ -198,6 +205,15 @@ Parameters parametersOf(const Surface& surface, const Point& point, const Parame
 
 void move(Surface* surface, const Matrix& matrix) {
   surface->frame = multiply(surface->frame, matrix);
+}
+
+void scale(Surface* surface, double factor) {
+  for (int i = 12; i < 15; i++) surface->frame[i] *= factor;
+  if (surface->form != ZEM_SURFACE_CONE) {  // which has an angle
+    for (double& radius : surface->values) radius *= factor;
+  }
+  for (Curve& curve : surface->curves) scale(&curve, factor);
+  for (Weighted& point : surface->points) point = weighted(factor * pointOf(point), point[3]);
 }
 
 // ---- Curves on surfaces

@@ -34,7 +34,8 @@ struct Surface {
   bool hasWeights = false;
 };
 
-bool isAngle(const Surface& surface, int direction);  // of u (0) or v (1)
+bool isAngle(const Surface& surface, int direction);   // of u (0) or v (1)
+bool isLength(const Surface& surface, int direction);  // others are shares and parameters of curves
 // Where it ends in one direction. Surfaces with a frame and numbers alone never do.
 std::array<double, 2> limitsOf(const Surface& surface, int direction);
 
@@ -47,6 +48,7 @@ double stretchAt(const Surface& surface, const Parameters& at);
 Parameters parametersOf(const Surface& surface, const Point& point, const Parameters& near);
 
 void move(Surface* surface, const Matrix& matrix);
+void scale(Surface* surface, double factor);  // about the origin
 
 // The curve between two places that share u or v.
 Curve isolineOf(const Surface& surface, const Parameters& from, const Parameters& to);

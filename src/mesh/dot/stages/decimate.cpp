@@ -27,10 +27,10 @@ bool isNext(float cost, uint32_t flags, dotQueue* queue) {
   return !first || cost <= first->cost;
 }
 
-int postpone(dotCoord* coord, float cost, uint32_t flags, dotQueue* queue) {
-  if (!(flags & DOT_DECIMATE_QUEUE)) return -1;
+bool postpone(dotCoord* coord, float cost, uint32_t flags, dotQueue* queue) {
+  if (!(flags & DOT_DECIMATE_QUEUE)) return false;
   queue->add(coord, cost);
-  return 0;
+  return true;
 }
 
 }  // namespace
@@ -53,8 +53,9 @@ Outcome removeCoord(dotLevelMesh* mesh, int32_t coord, uint32_t flags, float lim
     return Outcome::STAYS;
   }
   if (*cost > limit) return Outcome::DEAR;
-  if (!dotFanListTriangulate(mesh, coord, fans, flags, run->parameters, &run->solids))
+  if (!dotFanListTriangulate(mesh, coord, fans, flags, run->parameters, &run->solids)) {
     return Outcome::STAYS;
+  }
   for (const dotFan& fan : *fans) {
     const int64_t old = fan.polygon.size() - !fan.closed;
     run->count += static_cast<int64_t>(fan.cutEnd - fan.cutBegin) - old;
@@ -79,8 +80,9 @@ int dotCoordDecimateTriangles(dotOctree* octree, float distance, dotCoord* coord
   float cost;
   const Outcome outcome = removeCoord(&mesh, 0, flags, limit, run, &fans, &cost);
   mesh.apply();
-  if (outcome == Outcome::DEAR) return postpone(coord, cost, flags, &run->queue);
-  return outcome == Outcome::REMOVED ? 0 : -1;
+  const bool isDone = outcome == Outcome::REMOVED ||
+                      (outcome == Outcome::DEAR && postpone(coord, cost, flags, &run->queue));
+  return isDone ? 0 : -1;
 }
 
 int dotCoordDecimateLines(dotOctree* octree, float distance, dotCoord* coord, uint32_t flags,
@@ -89,7 +91,9 @@ int dotCoordDecimateLines(dotOctree* octree, float distance, dotCoord* coord, ui
   dotLine* lines[2];
   dotVertex* ends[2];
   if (dotLineVertexTest(distance, coord, run->parameters.above, lines, ends, &cost) != 0) return -1;
-  if (!isNext(cost, flags, &run->queue)) return postpone(coord, cost, flags, &run->queue);
+  if (!isNext(cost, flags, &run->queue)) {
+    return postpone(coord, cost, flags, &run->queue) ? 0 : -1;
+  }
 
   dotGroup* group = lines[0]->group;
   dotGroupClearRecords(group, DOT_RECORDS_LINES);
@@ -188,9 +192,8 @@ class CostQueue {
 void decimateTriangles(dotOctree* octree, float distance, dotDecimateRun* run) {
   const Target target(*run);
   const uint32_t flags = flagsOf(*run);
-  dotOctreeClearCoordMarks(octree->root);
-  run->solids.measure(octree, distance);
   dotLevelMesh mesh(octree, distance);
+  run->solids.measure(mesh);
   CostQueue queue(mesh.coords.size());
   dotStageProgress progress;
   dotFanList fans;
@@ -217,7 +220,6 @@ void decimateTriangles(dotOctree* octree, float distance, dotDecimateRun* run) {
     }
   }
   mesh.apply();
-  dotOctreeClearCoordMarks(octree->root);
 }
 
 void decimateLines(dotOctree* octree, float distance, dotDecimateRun* run) {

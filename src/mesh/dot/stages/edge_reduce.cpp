@@ -273,17 +273,18 @@ constexpr Kind kLines = {dotCoordNearestLineNeighbour, compareAtLines, dotOctree
 
 constexpr uint32_t kNow = 1;  // flag of the steps
 
-int step(const Kind& kind, dotOctree* octree, float distance, dotCoord* coord, uint32_t flags,
-         dotEdgeReduceRun* run) {
+// False when no neighbour is near enough.
+bool step(const Kind& kind, dotOctree* octree, float distance, dotCoord* coord, uint32_t flags,
+          dotEdgeReduceRun* run) {
   float cost;
   dotCoord* other = kind.nearest(distance, coord, run->squaredTolerance, &cost);
-  if (!other) return -1;
+  if (!other) return false;
   const dotCandidate* first = flags & kNow ? run->queue.first() : nullptr;
   if (!(flags & kNow) || (first && first->cost < cost)) {
     run->queue.add(coord, cost);
-    return 0;
+    return true;
   }
-  if (dotCoordJoinFolds(distance, coord, other)) return 0;
+  if (dotCoordJoinFolds(distance, coord, other)) return true;
   dotCoord *stays = coord, *goes = other;
   const int prominence = kind.compare(distance, coord, other);
   if (prominence < 0) std::swap(stays, goes);
@@ -297,10 +298,10 @@ int step(const Kind& kind, dotOctree* octree, float distance, dotCoord* coord, u
     isJoined = canJoin();
   }
   if (isJoined) dotCoordJoin(octree, distance, stays, goes, true, nullptr);
-  return 0;
+  return true;
 }
 
-int once(const Kind& kind, dotOctree* octree, float distance, dotCoord* coord) {
+bool once(const Kind& kind, dotOctree* octree, float distance, dotCoord* coord) {
   dotEdgeReduceRun run;
   return step(kind, octree, distance, coord, kNow, &run);
 }
@@ -354,18 +355,18 @@ void dotGroupEdgeReduceLines(dotOctree* octree, float distance) {
 
 int dotCoordEdgeReduceTriangles(dotOctree* octree, float distance, dotCoord* coord, uint32_t flags,
                                 dotEdgeReduceRun* run) {
-  return step(kTriangles, octree, distance, coord, flags, run);
+  return step(kTriangles, octree, distance, coord, flags, run) ? 0 : -1;
 }
 
 int dotCoordEdgeReduceLines(dotOctree* octree, float distance, dotCoord* coord, uint32_t flags,
                             dotEdgeReduceRun* run) {
-  return step(kLines, octree, distance, coord, flags, run);
+  return step(kLines, octree, distance, coord, flags, run) ? 0 : -1;
 }
 
 int dotCoordEdgeReduceTrianglesOnce(dotOctree* octree, float distance, dotCoord* coord) {
-  return once(kTriangles, octree, distance, coord);
+  return once(kTriangles, octree, distance, coord) ? 0 : -1;
 }
 
 int dotCoordEdgeReduceLinesOnce(dotOctree* octree, float distance, dotCoord* coord) {
-  return once(kLines, octree, distance, coord);
+  return once(kLines, octree, distance, coord) ? 0 : -1;
 }

@@ -146,10 +146,11 @@ TEST(dotEdgeReduce, SmallSolidsKeepTheirInside) {
 }
 
 // Round z, with flat ends that are fans from one corner.
-void addDisc(TestMesh* mesh, float radius, float height, int count) {
+void addDisc(TestMesh* mesh, float radius, float height, int count, float bottom = 0) {
   const auto corner = [&](int i, bool isTop) {
     const float angle = 2 * kPi * (i % count) / count;
-    return mesh->plain(radius * std::cos(angle), radius * std::sin(angle), isTop ? height : 0);
+    const float z = isTop ? bottom + height : bottom;
+    return mesh->plain(radius * std::cos(angle), radius * std::sin(angle), z);
   };
   const auto add = [&](dotVertex* a, dotVertex* b, dotVertex* c) {
     dotGroupAddTriangle(mesh->octree, mesh->group, a, b, c);
@@ -204,6 +205,23 @@ TEST(dotDecimate, ThinSolidsKeepTheirInside) {
       EXPECT_EQ(countOpenEdges(mesh.octree), 0);
     }
   }
+}
+
+TEST(dotDecimate, LargeSolidsDontMakeUpForThinOnes) {
+  TestMesh mesh;
+  addDisc(&mesh, 30, 100, 96, 10);
+  addDisc(&mesh, 30, 0.3f, 96);
+  const auto thinVolume = [&] {
+    double volume = 0;
+    for (const auto& [a, b, c] : patchOf(mesh.octree)) {
+      if (a.z < 1) volume += dot(a, cross(b, c)) / 6;
+    }
+    return volume;
+  };
+  const double volume = thinVolume();
+  dotGroupSetDecimateParameters(0, 0, 10, 10, 0.9962f);
+  dotGroupDecimateTriangles(mesh.octree, 0);
+  EXPECT_GT(thinVolume(), 0.49 * volume);
 }
 
 TEST(dotEdgeReduce, LinesKeepJunctions) {

@@ -304,7 +304,7 @@ bool Filler::run() {
     if (!fill(fan)) return false;
     fan.cutEnd = cuts.size();
   }
-  if (!solids_.allowChange(mesh_.recordOf(coord_), addedVolume())) return false;
+  if (!solids_.allowChange(coord_, addedVolume())) return false;
   for (const dotFan& fan : fans_) {
     link(fan, {cuts.begin() + fan.cutBegin, cuts.begin() + fan.cutEnd});
   }

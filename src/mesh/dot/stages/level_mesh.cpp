@@ -24,10 +24,6 @@ bool dotLevelMesh::isKnown(const dotVertex* record) const {
   return known < vertexRecords_.size() && vertexRecords_[known] == record;
 }
 
-const dotCoord* dotLevelMesh::recordOf(int32_t coord) const {
-  return vertexRecords_[coords[coord].begin]->coord;
-}
-
 int32_t dotLevelMesh::numberOf(const dotVertex* record) {
   if (isKnown(record)) return record->degree;
   const dotCoord* coord = record->coord;
@@ -73,7 +69,7 @@ namespace {
 // Calls `visit` for every triangle of a group, which it may delete. What it will look at is fetched
 // from the memory meanwhile: the records lie anywhere, and waiting for them takes most of the time.
 template <class Visit>
-void forEachTriangle(dotGroup* group, Visit visit) {
+void forEachRecord(dotGroup* group, Visit visit) {
   constexpr int kAhead = 8;
   const dotTriangle* ahead = group->triangles;
   for (int i = 0; i < kAhead && ahead; i++) ahead = ahead->next;
@@ -99,7 +95,7 @@ void dotLevelMesh::addAll() {
   dotForEachGroup(octree_, distance_, [&](dotGroup* group) {
     const auto number = static_cast<int32_t>(groups_.size());
     groups_.push_back(group);
-    forEachTriangle(group, [&](const dotTriangle* triangle) { add(triangle, number); });
+    forEachRecord(group, [&](const dotTriangle* triangle) { add(triangle, number); });
   });
 }
 
@@ -371,7 +367,7 @@ bool dotLevelMesh::isRemoved(const Triangle& triangle) const {
 
 void dotLevelMesh::deleteRemoved(dotGroup* group) {
   dotGroupClearRecords(group, DOT_RECORDS_TRIANGLES);
-  forEachTriangle(group, [&](dotTriangle* triangle) {
+  forEachRecord(group, [&](dotTriangle* triangle) {
     const bool isGone =
         std::any_of(triangle->corners, triangle->corners + 3,
                     [this](const dotVertex* corner) { return isRemoved(corner->degree); });

@@ -73,7 +73,10 @@ class dotLevelMesh {
   dotLevelMesh(const dotLevelMesh&) = delete;
 
   const Fan& fan(int32_t number) const { return fans_[number]; }
-  const dotCoord* recordOf(int32_t coord) const;
+
+  // Calls `visit` with the three vertices of every triangle.
+  template <class Visit>
+  void forEachTriangle(Visit visit) const;
 
   // In a fan of the group `removed` stands between `before` and `after`, which are kNone at the end
   // of an open one. Puts `others` there instead. False, with nothing changed, when there is no such
@@ -136,3 +139,18 @@ class dotLevelMesh {
   std::vector<Spoke> spokes_;
   std::vector<int32_t> ring_;
 };
+
+// The fan of its first vertex stands for a triangle.
+template <class Visit>
+void dotLevelMesh::forEachTriangle(Visit visit) const {
+  for (int32_t first = 0; first < static_cast<int32_t>(vertices.size()); first++) {
+    for (int32_t f = vertices[first].fan; f != kNone; f = fans_[f].next) {
+      const std::span<const int32_t> outer = fans_[f].outer();
+      int32_t before = fans_[f].isClosed ? outer.back() : kNone;
+      for (int32_t vertex : outer) {
+        if (first < before && first < vertex) visit(first, before, vertex);
+        before = vertex;
+      }
+    }
+  }
+}

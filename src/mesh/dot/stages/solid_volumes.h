@@ -2,18 +2,20 @@
 // by one, each as harmless as the next.
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
 #include <vector>
 
-#include "geometry/dmd/vector.h"
-
 struct dotCoord;
 struct dotOctree;
+class dotLevelMesh;
 
 class dotSolidVolumes {
  public:
-  // Finds the connected parts of the mesh. Their numbers stand in the positions' marks from bit 1 on,
-  // which must be clear.
+  // Finds the connected parts and what lies inside them. Positions have their numbers in the level
+  // mesh; without one they get numbers, which stand in their marks from bit 1 on. These bits must
+  // be clear.
+  void measure(const dotLevelMesh& mesh);
   void measure(const dotOctree* octree, float distance);
 
   // Whether a solid keeps half of its volume when `goes` joins `stays`, which counts as done then.
@@ -21,19 +23,16 @@ class dotSolidVolumes {
   bool allowJoin(float distance, const dotCoord* goes, const dotCoord* stays);
 
   // The same for a change of the triangles round a position that adds a sixth of `volume`.
-  bool allowChange(const dotCoord* coord, double volume);
+  bool allowChange(int32_t coord, double volume);
 
  private:
   struct Part {
-    int32_t parent;  // a part that it belongs to, or itself
-    dmdVector origin;
-    dmdVector areas = {0, 0, 0};  // their sum: none for a closed part
-    double area = 0;
-    double least = 0;  // volume, below 0 for a hollow; 0 when it doesn't matter
     double volume = 0;
+    double least = 0;  // below 0 for a hollow; 0 when it doesn't matter
   };
-  int32_t find(int32_t part);
-  int32_t partOf(dotCoord* coord);
+  template <class PositionOf, class ForEachTriangle>
+  void measure(size_t coords, PositionOf positionOf, ForEachTriangle forEachTriangle);
 
+  std::vector<int32_t> partOf_;  // by the number of a position
   std::vector<Part> parts_;
 };

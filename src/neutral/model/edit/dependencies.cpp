@@ -45,13 +45,6 @@ bool ensureComponent(ND_Dependency_J03_m& dependency) {
 
 // ---- J01
 
-xrchandle<ND_GenericInstanceRelationship_J01> makeInstanceRel(
-    const xrchandle<ND_Model_J01>& instance, const xstring& nameAsStored) {
-  const auto relation = xnew<ND_GenericInstanceRelationship_J01_i>(nullptr, nameAsStored, instance);
-  relation->setInstanceName(ndCopiedInstanceName(*relation));
-  return relation;
-}
-
 void addParameter(ND_ModelParameters_J01_i& parameters, const xstring& key,
                   const xrchandle<ND_Parameter_J01>& parameter) {
   using Parameters = ND_ModelParameters_J01_i;

@@ -119,10 +119,6 @@ bool addInstanceRel(X& x, const xrchandle<ND_GenericInstanceRelationship_J01>& i
   return true;
 }
 
-// One that bears the name of its model.
-xrchandle<ND_GenericInstanceRelationship_J01> makeInstanceRel(
-    const xrchandle<ND_Model_J01>& instance, const xstring& nameAsStored);
-
 // ---- Filling data objects: a collection that is missing is made
 
 void addParameter(ND_ModelParameters_J01_i& parameters, const xstring& key,

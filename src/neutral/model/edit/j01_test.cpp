@@ -111,13 +111,27 @@ TEST(J01Edits, AddInstances) {
 }
 
 TEST(J01Instances, BearTheNameOfTheirModel) {
+  using Relation = ND_GenericInstanceRelationship_J01_i;
   const auto model = xnew<ND_Model_J01_i>();
-  EXPECT_TRUE(makeInstanceRel(model, "old")->getInstanceName().IsNull());
+  EXPECT_TRUE(xnew<Relation>(model, "old")->getInstanceName().IsNull());
   model->setDescriptor(descriptor("M5"));
-  const auto relation = makeInstanceRel(model, "old");
+  const auto relation = xnew<Relation>(model, "old");
   EXPECT_EQ(relation->getInstanceName(), "M5");
   EXPECT_EQ(relation->getInstanceNameAsStored(), "old");
   EXPECT_EQ(relation->getInstance(), model.get());
+
+  const auto nameOnly = xnew<Relation>("M6", "old");
+  EXPECT_EQ(nameOnly->getInstanceName(), "M6");
+  EXPECT_TRUE(nameOnly->getInstance().isNull());
+}
+
+TEST(J01Dependencies, BeginBlank) {
+  const xrchandle<ND_Dependency_J01_i> blank = ND_Dependency_J01_i::createBlank();
+  for (const xint value : {blank->getComponentId(), blank->getDepType(), blank->getCount()}) {
+    EXPECT_EQ(value, xintNil);
+  }
+  EXPECT_TRUE(blank->getToModelDescriptor().isNull());
+  EXPECT_TRUE(blank->getParameters().isNull());
 }
 
 // It may come from a newer program.

@@ -194,7 +194,9 @@ TEST(Unset, ListsAreMadeAndElementsPassedOver) {
   setTopModel(*structure, "A");
   EXPECT_EQ(findNodeByPath(*structure, {})->getAsmModelKey(), "A");
 
-  EXPECT_TRUE(makeInstanceRel(xuninit<ND_Model_J01>(), "M")->getInstanceName().IsNull());
+  const auto instance =
+      xnew<ND_GenericInstanceRelationship_J01_i>(xuninit<ND_Model_J01>(), xstring("M"));
+  EXPECT_TRUE(instance->getInstanceName().IsNull());
   const auto system = xnew<ND_UnitSystemDef_L03_i>();
   system->assignDefinition(xuninit<ND_UnitSystemDefCustom_L03>());
   EXPECT_EQ(getLengthToSIFactor(system), 1);

@@ -148,6 +148,10 @@ class Reader {
       type_->fields.assign(words.begin() + 1, words.end());
       return;
     }
+    if (words[0] == "short") {
+      type_->shortForms.emplace_back(words.begin() + 1, words.end());
+      return;
+    }
     if (words[0] == "hand") {
       if (words.size() != 3 || (words[1] != "overlay" && words[1] != "copy")) {
         throw Mistake{"hand needs \"overlay\" or \"copy\" and a function"};
@@ -346,8 +350,12 @@ void Schema::checkType(const Type& type) {
       if (attribute.is("derived")) names.erase(attribute.name);
     }
   }
-  for (const std::string& field : type.fields) {
-    if (!names.contains(field)) fail(type.place, "unknown field " + quoted(field));
+  auto constructors = type.shortForms;
+  constructors.push_back(type.fields);
+  for (const auto& fields : constructors) {
+    for (const std::string& field : fields) {
+      if (!names.contains(field)) fail(type.place, "unknown field " + quoted(field));
+    }
   }
   for (const Operation& operation : type.operations) {
     checkTypeName(operation.place, operation.result, true);

@@ -7,6 +7,7 @@
 //       op bool addEntry(LumoId_L05 from)   a further operation, its body written by hand
 //       state ndIdTable                     the data class keeps one of these for such bodies
 //       fields Name Id ...                  what the constructor takes, when not all in their order
+//       short Name Id ...                   a further constructor; it copies what is marked `copied`
 //   union SimpleValue_J03
 //       1 Bool bool                         a variant behind its label
 //   sequence VMCombStateList_L05 of VMCombState_L05
@@ -84,13 +85,14 @@ struct Type {
   Place place;
   Kind kind = structure;
   std::string module, prefix, name, comment;
-  std::string base;                             // empty, "object" or a type
-  std::string element;                          // of collections
-  std::string state;                            // class of the hand-written bodies' own data
-  std::string fresh;                            // of unions, empty: unset
-  std::set<std::string> marks;                  // `optional`: the elements may be nil
-  std::set<std::string> handOverlay, handCopy;  // functions that are written by hand
-  std::vector<std::string> fields;              // of the constructor, empty: all
+  std::string base;                                  // empty, "object" or a type
+  std::string element;                               // of collections
+  std::string state;                                 // class of the hand-written bodies' own data
+  std::string fresh;                                 // of unions, empty: unset
+  std::set<std::string> marks;                       // `optional`: the elements may be nil
+  std::set<std::string> handOverlay, handCopy;       // functions that are written by hand
+  std::vector<std::string> fields;                   // of the constructor, empty: all
+  std::vector<std::vector<std::string>> shortForms;  // of further constructors
   std::vector<Attribute> attributes;
   std::vector<Operation> operations;
 

@@ -31,6 +31,7 @@ TEST(ndgen, AMistakeIsOneLineWithItsPlace) {
       {"module m\nstruct A\n    Id int key\nstruct B : A\n    Name string key",
        "x.nds:5: the keys stand in \"A\" already"},
       {"module m\nstruct A\n    Id int\n    fields Id Name", "x.nds:2: unknown field \"Name\""},
+      {"module m\nstruct A\n    Id int\n    short Name", "x.nds:2: unknown field \"Name\""},
       {"module m\nstruct A\n    Id int derived\n    fields Id", "x.nds:2: unknown field \"Id\""},
       {"module m\nunion A\n    Id int", "x.nds:3: a variant begins with its label"},
       {"module m\nunion A\n    1 A int\n    1 B int", "x.nds:4: the label 1 is there twice"},

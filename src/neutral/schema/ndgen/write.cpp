@@ -65,19 +65,29 @@ class Writer : CodeWriter {
     const Type* base = schema_.find(type.base);
     return schema_.hasKeys(type) && !(base && schema_.hasKeys(*base));
   }
+  // The attributes with these names, its own or those of its bases.
+  std::vector<const Attribute*> choose(const Type& type,
+                                       const std::vector<std::string>& names) const {
+    std::vector<const Attribute*> chosen;
+    for (const std::string& name : names) {
+      for (const Type* owner : schema_.line(type)) {
+        for (const Attribute& attribute : owner->attributes) {
+          if (attribute.name == name) chosen.push_back(&attribute);
+        }
+      }
+    }
+    return chosen;
+  }
   // A constructor from all values, or from `fields`.
   std::vector<const Attribute*> constructorValues(const Type& type) const {
     std::vector<const Attribute*> values;
     for (const Type* owner : schema_.line(type)) {
+      if (!owner->fields.empty()) {
+        values = choose(*owner, owner->fields);
+        continue;
+      }
       for (const Attribute& attribute : owner->attributes) {
         if (!attribute.is("derived")) values.push_back(&attribute);
-      }
-      if (owner->fields.empty()) continue;
-      const auto all = std::exchange(values, {});
-      for (const std::string& field : owner->fields) {
-        values.push_back(*std::find_if(all.begin(), all.end(), [&](const Attribute* attribute) {
-          return attribute->name == field;
-        }));
       }
     }
     return values;
@@ -89,9 +99,9 @@ class Writer : CodeWriter {
                          [](const Attribute& attribute) { return attribute.is("derived"); });
     });
   }
-  std::string constructorParameters(const Type& type) const {
+  std::string constructorParameters(const std::vector<const Attribute*>& values) const {
     std::vector<std::string> list;
-    for (const Attribute* value : constructorValues(type)) {
+    for (const Attribute* value : values) {
       list.push_back(passed(value->type) + " " + variable(*value));
     }
     return join(list);
@@ -119,6 +129,7 @@ class Writer : CodeWriter {
   void structData(const Type& type);
   const Attribute* freshPart(const Type& type) const;
   std::string newBody(const Type& type) const;
+  void blank(const Type& type);
   void unionSource(const Type& type);
   void collectionSource(const Type& type);
   void keysSource(const Type& type);
@@ -244,10 +255,13 @@ void Writer::structHeader(const Type& type) {
   put("\nclass $_i : public virtual $$ {\n public:\n", name, name,
       base ? ", public virtual " + base->className() + "_i" : "");
   put("  $_i();\n", name);
-  const size_t values = constructorValues(type).size();
-  if (values > 0) {
-    put("  $$_i($);\n", values == 1 ? "explicit " : "", name, constructorParameters(type));
+  std::vector<std::vector<const Attribute*>> constructors = {constructorValues(type)};
+  for (const auto& names : type.shortForms) constructors.push_back(choose(type, names));
+  for (const auto& values : constructors) {
+    if (values.empty()) continue;
+    put("  $$_i($);\n", values.size() == 1 ? "explicit " : "", name, constructorParameters(values));
   }
+  put("  static $_i* createBlank();  // without any value\n", name);
   put("  ~$_i() override;\n", name);
   if (type.is("named")) put("  xobject* castToByName(const xrtti* type) override;\n");
   for (const Attribute& attribute : type.attributes) {
@@ -307,6 +321,7 @@ void Writer::unionHeader(const Type& type) {
 
   // The variants don't share storage: setting one leaves the others.
   put("class $_i : public $ {\n public:\n  $_i();\n  ~$_i() override;\n", name, name, name, name);
+  put("  static $_i* createBlank();  // without any value\n", name);
   put("  xint getdiscr() override;\n  void setdiscr(xint value);\n");
   for (const Attribute& variant : type.attributes) {
     put("  $ get$() override;\n", passed(variant.type), variant.name);
@@ -405,8 +420,9 @@ void Writer::structDescription(const Type& type) {
 void Writer::structData(const Type& type) {
   const std::string name = type.className();
   put("$_i::$_i()$\n", name, name, newBody(type));
+  blank(type);
   if (const auto values = constructorValues(type); !values.empty()) {
-    put("$_i::$_i($)$ {\n", name, name, constructorParameters(type),
+    put("$_i::$_i($)$ {\n", name, name, constructorParameters(values),
         lazyNames(type).empty() ? "" : " : lazy_(0)");
     for (const Attribute* value : values) {
       if (value->otherwise.empty()) continue;
@@ -418,6 +434,18 @@ void Writer::structData(const Type& type) {
     for (const Attribute* value : values) {
       if (!value->is("copied") || !hasDerived(type)) continue;
       put("  set$(ndCopied$(*this));\n", value->name, value->name);
+    }
+    put("}\n");
+  }
+  for (const auto& names : type.shortForms) {
+    const auto values = choose(type, names);
+    put("$_i::$_i($) {\n", name, name, constructorParameters(values));
+    for (const Attribute* value : values) {
+      put("  set$(std::move($));\n", value->name, variable(*value));
+    }
+    for (const Attribute& attribute : type.attributes) {
+      if (!attribute.is("copied") || std::ranges::count(values, &attribute)) continue;
+      put("  set$(ndCopied$(*this));\n", attribute.name, attribute.name);
     }
     put("}\n");
   }
@@ -491,6 +519,17 @@ std::string Writer::newBody(const Type& type) const {
               fresh.isCollection() ? "" : "_i");
 }
 
+void Writer::blank(const Type& type) {
+  const std::string name = type.className();
+  put("$_i* $_i::createBlank() {\n", name, name);
+  if (const Attribute* part = freshPart(type)) {
+    put("  auto* blank = new $_i;\n  blank->$$(nullptr);\n  return blank;\n}\n", name,
+        type.kind == Type::unions && !type.is("getters") ? "store" : "set", part->name);
+  } else {
+    put("  return new $_i;\n}\n", name);
+  }
+}
+
 void Writer::unionSource(const Type& type) {
   const std::string name = type.className();
   const bool getters = type.is("getters");
@@ -512,6 +551,7 @@ void Writer::unionSource(const Type& type) {
       newBody(type), name, name);
   put("xint $_i::getdiscr() { return discr_; }\n", name);
   put("void $_i::setdiscr(xint value) { discr_ = value; }\n", name);
+  blank(type);
   for (const Attribute& variant : type.attributes) {
     access(name + "_i::" + plain, variant);
     put("void $_i::$$($ value) {\n  $$(std::move(value));\n  discr_ = $;\n}\n", name, labelling,
@@ -538,14 +578,10 @@ void Writer::table() {
   put("\n// ---- All of them\n\nnamespace {\nconstexpr ndType kTypes[] = {\n");
   for (const auto& type : file_.types) {
     const std::string name = type->className();
-    if (const Attribute* part = freshPart(*type)) {
-      put("    {$::rtti,\n     []() -> xobject* {\n       auto* blank = new $_i;\n", name, name);
-      put("       blank->$$(nullptr);\n       return blank;\n     }},\n",
-          type->kind == Type::unions ? "store" : "set", part->name);
-      continue;
-    }
     put("    {$::rtti, $},\n", name,
-        !hasData(*type) ? "nullptr" : "xmake<" + name + (type->isCollection() ? ">" : "_i>"));
+        type->isCollection() ? "xmake<" + name + ">"
+        : hasData(*type)     ? "ndBlank<" + name + "_i>"
+                             : "nullptr");
   }
   put("};\n}  // namespace\n");
   put("extern constinit const std::span<const ndType> $(kTypes);\n", tableName(file_));

@@ -13,7 +13,7 @@
 
 dvfAltRep* dvfAssemblyFindAltRep(dvfAssembly* node, const char* id, const char* fileName) {
   for (dvfAltRep* altRep = dvfAssemblyDetailsGet(node).altReps; altRep; altRep = altRep->next) {
-    if (!dpgStrcmp(altRep->id, id) && !dpgStrcmp(altRep->fileName, fileName)) return altRep;
+    if (dpgStrcmp(altRep->id, id) == 0 && dpgStrcmp(altRep->fileName, fileName) == 0) return altRep;
   }
   dvfAltRep* altRep = dvfAltRepCreate(id, fileName);
   dvfAssemblyPushAltRep(node, altRep);

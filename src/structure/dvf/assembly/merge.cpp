@@ -104,7 +104,9 @@ void dvfFileMerge(dvfFile* base, dvfFile* other) {
   dvfAssemblyFixSourceReferences(other->libraries);
   other->rootLibrary = other->rootDefinition = nullptr;
   while (other->lastLibrary) dvfFileLibraryPush(base, other->lastLibrary);
+  // As if its models had been read into `base`.
   if (!(other->stateFlags & DVF_STATE_SIZE_SET)) base->stateFlags &= ~DVF_STATE_SIZE_SET;
+  base->limits = other->limits;
   dvfFileDelete(other);
 }
 

@@ -1,6 +1,7 @@
 #include "structure/dvf/output/output.h"
 
 #include <cstdlib>
+#include <map>
 #include <unordered_map>
 #include <unordered_set>
 #include <vector>
@@ -27,9 +28,23 @@ Children indexChildren(const dvfAssembly* node) {
   return children;
 }
 
-// "5:7:12" below `node`. An override of the node itself has no path.
-const dvfAssembly* resolve(const dvfAssembly* node, const Children& children, const char* path) {
-  if (!path) return node;
+// Its components stand in a structure file of their own.
+bool isLinked(const dvfAssembly* node) {
+  const dvfAssembly* definition = node->instanceOf;
+  return definition && (definition->flags & DVF_ASSEMBLY_LIBRARY) && !definition->firstChild;
+}
+
+int rankOf(const dvfAssembly* target) {
+  if (target->firstChild) return 0;
+  if (!target->instanceOf) return 2;
+  const dvfAssembly* child = target->instanceOf->firstChild;
+  return child && child->componentType < 2 ? 0 : 1;
+}
+
+// Later overrides win, so those of larger things come first. `path` is "5:7:12" below `node`, or null for
+// the node itself. -1 when it leads nowhere.
+int rankOf(const dvfAssembly* node, const Children& children, const char* path) {
+  if (!path) return rankOf(node);
   std::vector<int32_t> ids;
   for (const char* text = path;; text++) {
     char* end;
@@ -38,15 +53,14 @@ const dvfAssembly* resolve(const dvfAssembly* node, const Children& children, co
     if (*text != ':') break;
   }
   const auto first = children.find(ids[0]);
-  if (first == children.end()) return nullptr;
-  return drcpTreeFindIdPath(first->second, static_cast<int32_t>(ids.size()), ids.data(), 1);
-}
-
-int rankOf(const dvfAssembly* target) {
-  if (target->firstChild) return 0;
-  if (!target->instanceOf) return 2;
-  const dvfAssembly* child = target->instanceOf->firstChild;
-  return child && child->componentType < 2 ? 0 : 1;
+  if (first == children.end()) return -1;
+  const auto length = static_cast<int32_t>(ids.size());
+  for (int32_t count = length; count > 0; count--) {
+    const dvfAssembly* found = drcpTreeFindIdPath(first->second, count, ids.data(), 1);
+    if (found && count == length) return rankOf(found);
+    if (found && isLinked(found)) return 2 + length - count;
+  }
+  return -1;
 }
 
 // `done` holds the definitions whose overrides another instance has put in order.
@@ -58,12 +72,13 @@ void orderOverrides(dvfAssembly* node, std::unordered_set<const dvfAssembly*>* d
   if (owner != node && !node->firstChild && !done->insert(owner).second) return;
 
   const Children children = indexChildren(node);
-  std::vector<dvfComponentOverride*> ranks[3];
+  std::map<int, std::vector<dvfComponentOverride*>> ranks;
   while (first) {
     dvfComponentOverride* next = first->next;
     first->next = nullptr;
-    if (const dvfAssembly* target = resolve(node, children, first->path)) {
-      ranks[rankOf(target)].push_back(first);
+    const int rank = rankOf(node, children, first->path);
+    if (rank >= 0) {
+      ranks[rank].push_back(first);
     } else {
       dvfComponentOverridesFree(first);
     }
@@ -71,8 +86,8 @@ void orderOverrides(dvfAssembly* node, std::unordered_set<const dvfAssembly*>* d
   }
   dvfComponentOverride** end = &dvfAssemblyDetailsMake(owner)->componentOverrides;
   *end = nullptr;
-  for (const auto& rank : ranks) {
-    for (dvfComponentOverride* override : rank) {
+  for (const auto& [rank, overrides] : ranks) {
+    for (dvfComponentOverride* override : overrides) {
       *end = override;
       end = &override->next;
     }

@@ -110,7 +110,7 @@ int dvfAssemblyRemoveSmallFeatures(dvfAssembly* node, double factor, int32_t* fa
   *faceCount = 0;
   if (!node->shape || !node->shape->bodies) return 0;
   double box[6];
-  if (dvfShapeGetBox(node->shape, DVF_BOX_ENDS, box)) return 1;
+  if (dvfShapeGetBox(node->shape, DVF_BOX_ENDS, box) != 0) return 1;
   const double limit = factor * dvfBoxDiagonal(box);
 
   dvfHoleMarks marks;
@@ -163,7 +163,7 @@ int dvfAssemblyRetessellateFaces(dvfFile* file, dvfAssembly* node, uint32_t keep
   std::vector<dglFace*> faces;
   dvfForEachContainer(node->shape, [&](const dvfContainer* container) {
     for (dglFace* face = container->faces; face; face = face->next) {
-      if (face->surface && dglFaceCheck(face) >= 0) faces.push_back(face);
+      if (face->surface && dglFaceCheck(face, file->limits) >= 0) faces.push_back(face);
     }
   });
   int failures = 0;
@@ -172,14 +172,16 @@ int dvfAssemblyRetessellateFaces(dvfFile* file, dvfAssembly* node, uint32_t keep
     const bool hadTriangles = old != nullptr;
     const dotGroup* textured = old ? texturedGroup(old, first) : nullptr;
     if (!textured) dotLodSetDelete(std::exchange(old, nullptr));
-    if (dglFaceGetTessellation(octree, face, mode)) {
+    if (dglFaceGetTessellation(octree, face, file->limits, mode)) {
       ++*faceCount;
       if (textured) dotGroupTransferTexCoords(octree, textured, face->tessellation->lods->groups);
     } else {
       failures += hadTriangles;
     }
     dotLodSetDelete(old);
-    if (file->outputFlags & DVF_OUTPUT_ANALYTICAL) dglFaceSetSurfacePSRange(face);
+    if (file->outputFlags & DVF_OUTPUT_ANALYTICAL) {
+      dglFaceSetSurfacePSRange(face, file->limits.tolerance);
+    }
   }
   return failures;
 }

@@ -37,8 +37,8 @@ class Plate : public dvfTestFile {
   // The circle of the upper rim starts `turn` radians further on than that of the lower one.
   explicit Plate(double turn = 0) {
     file->toleranceFlags = 0;
-    dvfSetTolerance(0.01);
-    dvfSetMaxChordHeight(0.01);
+    dvfSetTolerance(&file->limits, 0.01);
+    dvfSetMaxChordHeight(&file->limits, 0.01);
     dglMSCurve* rims[2];
     dglLoop* ways[2];  // round the wall
     for (int end = 0; end < 2; end++) {
@@ -137,7 +137,7 @@ TEST(dvfSimplify, NewTrianglesKeepTheTexture) {
   const dregNode* settings = dregNodeGetCreateChildFromName(file->recipe->root, "texture", false);
   dvfTextureProjectionRead(settings, octree, file.ends[1]->tessellation->lods->groups);
 
-  dvfSetMaxChordHeight(0.001);
+  dvfSetMaxChordHeight(&file->limits, 0.001);
   EXPECT_EQ(dvfAssemblyRetessellateFaces(file.get(), file->top, 1, &count), 0);
   EXPECT_EQ(count, 0);
   EXPECT_EQ(dvfAssemblyRetessellateFaces(file.get(), file->top, 0, &count), 0);

@@ -22,7 +22,6 @@
 #include "structure/dvf/file.h"
 #include "structure/dvf/levels/lod_location.h"
 #include "structure/dvf/levels/lod_settings.h"
-#include "structure/dvf/limits.h"
 #include "structure/dvf/module.h"
 #include "structure/dvf/shapes/shape.h"
 #include "structure/dvf/shapes/shape_box.h"
@@ -264,7 +263,9 @@ void printStatistics(dvfFile* file, const dvfAssembly* node, int32_t levels) {
 
 dvfLodJob::dvfLodJob(const dvfFile* file, dvfShape* shape)
     : settings_(file->lodSettings), shape_(shape) {
-  settings_.chordHeight = dvfChordHeights(1);
+  // Without one there is no telling what is small.
+  const double chordHeight = file->limits.maxChordHeight;
+  settings_.chordHeight = chordHeight < kNoLimit ? static_cast<float>(chordHeight) : 0;
 }
 
 void dvfLodJob::run() {

@@ -84,7 +84,7 @@ struct dvfLodSettings {
   int32_t filesGenerated;
   std::vector<dvfLodLevel> levels;
 
-  float chordHeight;  // of the shape at hand: the unit of lengths, see dvfChordHeights
+  float chordHeight;  // of the shape at hand: the unit of lengths; 0 without one
 };
 
 // What levels are compared by: a line counts for one and a half triangles.

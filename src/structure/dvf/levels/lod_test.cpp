@@ -327,7 +327,7 @@ TEST(dvfPrepare, SparesMeshesWithoutAChordHeight) {
   file.makeLevels("", false, false);
   file.set("adapter/prep", "standard");
   dvfFileReadLodSettings(file.get());
-  dvfSetMaxChordHeight(0);
+  dvfSetMaxChordHeight(&file->limits, 0);
   dvfAssemblyGenerateLods(file.get(), file->top);
   EXPECT_EQ(levelsOf(file.octree()), "0--1 48t, 10--1 1t");
 }

@@ -17,13 +17,13 @@ namespace {
 constexpr int32_t kStart = 0, kEnd = 1;
 
 // Gives a leader that is a curve points instead. It has none when the curve can't be followed.
-void straighten(dvfMarkupLeader* leader) {
+void straighten(dvfMarkupLeader* leader, const dglSettings& limits) {
   if (leader->geometryKind != DVF_LEADER_CURVE) return;
   dglCurve* curve = leader->curve;
   leader->geometryKind = DVF_LEADER_POINTS;
   leader->points = nullptr;
   dglMSCurve* msCurve = dglMSCurveCreate(curve);
-  leader->pointCount = std::max(dglMSCurveTessellate(msCurve, &leader->points), 0);
+  leader->pointCount = std::max(dglMSCurveTessellate(msCurve, limits, &leader->points), 0);
   dglMSCurveRelease(msCurve);
   dglCurveRelease(curve);
 }
@@ -45,8 +45,9 @@ void addLine(dotOctree* octree, dotGroup* group, const dvfMarkupLeader& leader) 
   }
 }
 
-void strokeLeader(dvfMarkup* markup, dotLod* lod, dvfMarkupLeader* leader) {
-  straighten(leader);
+void strokeLeader(dvfMarkup* markup, dotLod* lod, dvfMarkupLeader* leader,
+                  const dglSettings& limits) {
+  straighten(leader, limits);
   if (leader->pointCount < 2) return;
   dotOctree* octree = markup->lodSet->octree;
   dotGroup* group = dotLodGetGroup(lod, leader->appearance, 0);
@@ -67,13 +68,13 @@ bool needsArrows(const dvfMarkupLeader& leader) {
 
 }  // namespace
 
-void dvfMarkupStrokeLeaders(dvfMarkup* markup) {
+void dvfMarkupStrokeLeaders(dvfMarkup* markup, const dglSettings& limits) {
   dotLod* lod =
       markup->leaderCount ? dvfMarkupGetLod(markup, DVF_MARKUP_LOD_LEADERS, true) : nullptr;
   if (!lod) return;
   for (int32_t i = markup->leaderCount - 1; i >= 0; i--) {
     dvfMarkupLeader* leader = &markup->leaders[i];
-    strokeLeader(markup, lod, leader);
+    strokeLeader(markup, lod, leader, limits);
     if (leader->flags & (DVF_LEADER_PATH | DVF_LEADER_ID)) {
       dvfAnnotationAddReference(markup, leader->path, leader->id, false);
     }

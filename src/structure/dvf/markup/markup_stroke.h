@@ -7,13 +7,14 @@
 #include <cstdint>
 
 struct dappAppearance;
+struct dglSettings;
 struct dotGroup;
 struct dotOctree;
 struct dvfMarkup;
 struct dvfMarkupLeader;
 
 // What the leaders point at joins the markup's references.
-void dvfMarkupStrokeLeaders(dvfMarkup* markup);
+void dvfMarkupStrokeLeaders(dvfMarkup* markup, const dglSettings& limits);
 
 // Each head gets a group of its own. Leaders that have theirs, that are curves or that have no
 // arrow size are left out.

@@ -258,7 +258,7 @@ TEST(dvfMarkup, StrokesReplaceLeaders) {
   dvfMarkup* markup = createFullMarkup(shape);
   const double same[][3] = {{1, 1, 1}, {1, 1, 1}};
   dvfMarkupAddLeader(markup, 0, 0, nullptr, 2, same);
-  dvfMarkupStrokeLeaders(markup);
+  dvfMarkupStrokeLeaders(markup, {});
   EXPECT_EQ(markup->leaderCount, 0);
   EXPECT_FALSE(markup->leaders);
   EXPECT_EQ(references(markup).back(), "1:2=F1,F9");

@@ -114,7 +114,7 @@ dvfAssembly* dvfAssemblyCreateLevelPath(dvfFile* file, dvfAssembly* node) {
   if (!*path) return node;
 
   const char* mapped = drcpFileSplitName(file->recipe, path.get());
-  if (dpgStrcmp(mapped, path.get())) return dvfAssemblyFindOrCreatePath(node, mapped);
+  if (dpgStrcmp(mapped, path.get()) != 0) return dvfAssemblyFindOrCreatePath(node, mapped);
 
   dvfAssembly* end = dvfAssemblyFindOrCreatePath(node, path.get());
   dvfAssemblySetLevelIcons(file, node, end);

@@ -12,7 +12,6 @@
 #include "foundation/dpg/monitor.h"
 #include "foundation/dpg/pipeline.h"
 #include "foundation/drcp/recipe.h"
-#include "geometry/dgl/settings.h"
 #include "mesh/dot/lod.h"
 #include "mesh/dot/octree.h"
 #include "mesh/dot/stages/orient.h"
@@ -54,31 +53,20 @@ void addCopyright(dvfShape* shape, const char* fileName, const char* kind) {
   }
 }
 
-// While it lives, the layers are hidden that were so when the shape was complete.
-class HiddenLayers {
+// While it lives, the file has the hidden layers or the limits that it had when the shape was complete:
+// writers ask for both, and the next model has its own.
+template <class Value>
+class Former {
  public:
-  HiddenLayers(dvfFile* file, std::vector<const char*> names)
-      : file_(file), names_(std::move(names)) {
-    file->hiddenNames.swap(names_);
+  Former(Value* current, Value former) : current_(current), other_(std::move(former)) {
+    std::swap(*current_, other_);
   }
-  ~HiddenLayers() { file_->hiddenNames.swap(names_); }
-  HiddenLayers(const HiddenLayers&) = delete;
+  ~Former() { std::swap(*current_, other_); }
+  Former(const Former&) = delete;
 
  private:
-  dvfFile* file_;
-  std::vector<const char*> names_;
-};
-
-// While it lives, the limits hold with which the shape was made: writers measure exact geometry, and
-// the next model has its own.
-class Limits {
- public:
-  explicit Limits(const dglSettings& limits) : before_(std::exchange(dglLimits, limits)) {}
-  ~Limits() { dglLimits = before_; }
-  Limits(const Limits&) = delete;
-
- private:
-  const dglSettings before_;
+  Value* current_;
+  Value other_;
 };
 
 // A shape that waited for others knows its own.
@@ -108,7 +96,7 @@ int runShapeWriters(dvfFile* file, dvfAssembly* node) {
 }
 
 // What comes after the levels of detail.
-int writeShape(dvfFile* file, dvfAssembly* node) {
+bool writeShape(dvfFile* file, dvfAssembly* node) {
   int status = 0;
   if (node->shape) {
     status = runShapeWriters(file, node);
@@ -116,9 +104,9 @@ int writeShape(dvfFile* file, dvfAssembly* node) {
     dvfAssemblySetShapeFileName(node, nullptr);
   }
   if (status != 1) dvfAssemblyDeleteShape(node);
-  if (status >= 0) return 0;
+  if (status >= 0) return true;
   file->shapeFailed = dpgErrors.jobFailed = true;
-  return -1;
+  return false;
 }
 
 // A shape that other threads give its levels of detail. Its node has none meanwhile, just as after
@@ -130,6 +118,7 @@ class Leveled {
         node_(node),
         shape_(std::exchange(node->shape, nullptr)),
         hiddenLayers_(file->hiddenNames),
+        limits_(file->limits),
         job_(file, shape_) {}
   ~Leveled() {
     if (shape_) dvfShapeDelete(shape_);
@@ -139,8 +128,8 @@ class Leveled {
   void run() { job_.run(); }
   void write() {
     if (file_->shapeFailed) return;  // the job ends soon
-    const HiddenLayers hidden(file_, std::move(hiddenLayers_));
-    const Limits limits(limits_);
+    const Former hidden(&file_->hiddenNames, std::move(hiddenLayers_));
+    const Former limits(&file_->limits, limits_);
     node_->shape = std::exchange(shape_, nullptr);
     job_.report(file_, node_);
     dvfShapeTidy(file_, node_);
@@ -152,7 +141,7 @@ class Leveled {
   dvfAssembly* node_;
   dvfShape* shape_;
   std::vector<const char*> hiddenLayers_;
-  const dglSettings limits_ = dglLimits;
+  const dglSettings limits_;
   dvfLodJob job_;
 };
 
@@ -165,7 +154,7 @@ int dvfFileWriteNodeShape(dvfFile* file, dvfAssembly* node) {
   }
   // Once, whatever comes of it: a second try would find the shape half prepared.
   node->flags |= DVF_ASSEMBLY_SHAPE_WRITTEN;
-  const HiddenLayers hidden(file, hiddenLayersOf(file, node));
+  const Former hidden(&file->hiddenNames, hiddenLayersOf(file, node));
   if (file->shapeWriterCount == 0) {
     dvfAssemblyDeleteShape(node);
     return 0;
@@ -188,19 +177,19 @@ int dvfFileWriteNodeShape(dvfFile* file, dvfAssembly* node) {
   } else {
     dvfShapeOptimise(file, node);
   }
-  return writeShape(file, node);
+  return writeShape(file, node) ? 0 : -1;
 }
 
 namespace {
 
-// 0 when all went well, also for the nodes below.
-int writeAll(dvfFile* file, dvfAssembly* firstSibling, int (*write)(dvfFile*, dvfAssembly*)) {
-  int status = 0;
+// With all below them.
+bool writeAll(dvfFile* file, dvfAssembly* firstSibling, int (*write)(dvfFile*, dvfAssembly*)) {
+  bool areWritten = true;
   for (dvfAssembly* node = firstSibling; node; node = node->nextSibling) {
-    if (write(file, node)) status = -1;
-    if (writeAll(file, node->firstChild, write)) status = -1;
+    areWritten &= write(file, node) == 0;
+    areWritten &= writeAll(file, node->firstChild, write);
   }
-  return status;
+  return areWritten;
 }
 
 // Shapes go through other threads from now on, until dvfFileFinishShapes.
@@ -213,20 +202,6 @@ void startThreads(dvfFile* file) {
     file->leveling = std::make_shared<dpgPipeline>(dpgCoreCount(), kLeveled);
   }
   if (!file->writing) file->writing = std::make_shared<dpgPipeline>(1, kWritten);
-}
-
-// While the model is converted. What becomes part of another shape is written at the end, when the
-// names of its hidden layers are gone.
-int writeEarly(dvfFile* file, dvfAssembly* node) {
-  startThreads(file);
-  const bool isSingle = file->outputFlags & DVF_OUTPUT_SINGLE_SHAPE;
-  if (!node->shape || !(isSingle || dvfAssemblyWaitsForMerge(node))) {
-    return dvfFileWriteNodeShape(file, node);
-  }
-  if (!isSingle) dvfShapeSettleLimits(file, node);  // the next model has its own
-  auto& layers = dvfAssemblyDetailsMake(node)->hiddenLayers;
-  if (!layers) layers = file->hiddenNames;
-  return 0;
 }
 
 // What the host calls embedded becomes one shape with all that is below it, the deepest first. True
@@ -269,16 +244,16 @@ void dropAbsorbed(dvfFile* file) {
 }  // namespace
 
 int dvfFileWriteShapes(dvfFile* file, dvfAssembly* firstSibling) {
-  return writeAll(file, firstSibling, dvfFileWriteNodeShape);
+  return writeAll(file, firstSibling, dvfFileWriteNodeShape) ? 0 : -1;
 }
 
 int dvfFileWriteAllShapes(dvfFile* file) {
   const bool inLibraries = mergeEmbedded(file, file->libraries);
   if (mergeEmbedded(file, file->top) || inLibraries) dropAbsorbed(file);
   startThreads(file);
-  const int libraries = dvfFileWriteShapes(file, file->libraries);
-  const int top = dvfFileWriteShapes(file, file->top);
-  return dvfFileFinishShapes(file) && !libraries && !top ? 0 : -1;
+  bool areWritten = writeAll(file, file->libraries, dvfFileWriteNodeShape);
+  areWritten &= writeAll(file, file->top, dvfFileWriteNodeShape);
+  return dvfFileFinishShapes(file) && areWritten ? 0 : -1;
 }
 
 bool dvfFileFinishShapes(dvfFile* file) {
@@ -289,12 +264,24 @@ bool dvfFileFinishShapes(dvfFile* file) {
   return !file->shapeFailed;
 }
 
-int dvfFileOutputAssemblyShape(dvfFile* file, dvfAssembly* node) { return writeEarly(file, node); }
+// What becomes part of another shape is written at the end, when the names of its hidden layers are
+// gone.
+int dvfFileOutputAssemblyShape(dvfFile* file, dvfAssembly* node) {
+  startThreads(file);
+  const bool isSingle = file->outputFlags & DVF_OUTPUT_SINGLE_SHAPE;
+  if (!node->shape || !(isSingle || dvfAssemblyWaitsForMerge(node))) {
+    return dvfFileWriteNodeShape(file, node);
+  }
+  if (!isSingle) dvfShapeSettleLimits(file, node);  // the next model has its own
+  auto& layers = dvfAssemblyDetailsMake(node)->hiddenLayers;
+  if (!layers) layers = file->hiddenNames;
+  return 0;
+}
 
 int dvfFileWriteAssemblyShapes(dvfFile* file, dvfAssembly* node) {
-  const int own = writeEarly(file, node);
-  const int below = writeAll(file, node->firstChild, writeEarly);
-  return own || below ? -1 : 0;
+  bool areWritten = dvfFileOutputAssemblyShape(file, node) == 0;
+  areWritten &= writeAll(file, node->firstChild, dvfFileOutputAssemblyShape);
+  return areWritten ? 0 : -1;
 }
 
 // ---- Registration

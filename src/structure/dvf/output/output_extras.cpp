@@ -55,7 +55,7 @@ void copyBesideOutput(dvfFile* file, const char* sourceDirectory, const char* na
     dpgMonitor(dvfModule, DVF_MONITOR_OUTPUT, "Copying file [%s] to [%s]\n", source.get(),
                target.get());
     const std::string copy = dvfFileStartOutput(file, DVF_OUTPUT_FILE_EXTRA, target.get());
-    if (copy.empty() || dpgFileCopy(copy.c_str(), source.get())) {
+    if (copy.empty() || dpgFileCopy(copy.c_str(), source.get()) != 0) {
       dpgWarning(1, "Failed to copy file from \"%s\" to \"%s\" .\n", source.get(), target.get());
     }
   }

@@ -302,8 +302,8 @@ TEST_F(dvfOutput, FacesReturnToTheirOrderOnce) {
 }
 
 TEST_F(dvfOutput, LimitsOfANodeWinOverThoseOfTheJob) {
-  dvfSetMaxEdgeLength(0.5);
-  dvfSetMaxChordHeight(0.125);
+  dvfSetMaxEdgeLength(&file->limits, 0.5);
+  dvfSetMaxChordHeight(&file->limits, 0.125);
   dvfAssemblyDetailsMake(plate)->maxChordHeight = 0.25;
   dvfShapeOptimise(file.get(), plate);
   EXPECT_EQ(dvfAssemblyDetailsGet(plate).maxChordHeight, 0.25);
@@ -456,7 +456,12 @@ TEST(dvfFileOrderSubstitutes, PutsSubAssembliesFirstAndDropsWhatLeadsNowhere) {
   dvfAssembly* part = file.addNode(file->top, "part");
   dvfAssemblySetId(part, "8");
   dvfAssemblySetAssemblyInstance(part, file->rootDefinition);
-  for (const char* path : {"8", "7", "7:9", "6", "5"}) {
+  dvfAssembly* library = dvfAssemblyCreate();
+  dvfFileLibraryPush(file.get(), library);
+  dvfAssembly* linked = file.addNode(file->top, "linked");  // what is in it stands in another file
+  dvfAssemblySetId(linked, "4");
+  dvfAssemblySetAssemblyInstance(linked, library);
+  for (const char* path : {"8", "7", "7:9", "4", "4:9", "4:9:1", "6", "6:9", "5"}) {
     dvfAssemblyAddComponentAppearance(file->top, green, 0, dpgStringShare(path), nullptr);
   }
   dvfFileOrderSubstitutes(file->top);
@@ -465,7 +470,7 @@ TEST(dvfFileOrderSubstitutes, PutsSubAssembliesFirstAndDropsWhatLeadsNowhere) {
        override; override = override->next) {
     paths.push_back(override->path);
   }
-  EXPECT_THAT(paths, ElementsAre("7", "8", "5", "7:9"));
+  EXPECT_THAT(paths, ElementsAre("7", "4", "8", "5", "7:9", "4:9", "4:9:1"));
 }
 
 // ---- Names and further files

@@ -46,10 +46,15 @@ void deleteAll(T** head, void (*deleteRecord)(T*), bool tickEach) {
   }
 }
 
-template <class T>
-T* findByIndex(T* first, int32_t index) {
+// The record with the index, which joins `owner` when it has to be made.
+template <class T, class Owner>
+T* getByIndex(T* first, int32_t index, T* (*create)(), void (*add)(Owner*, T*), Owner* owner) {
   while (first && first->index != index) first = first->next;
-  return first;
+  if (first) return first;
+  T* made = create();
+  made->index = index;
+  add(owner, made);
+  return made;
 }
 
 }  // namespace
@@ -191,13 +196,7 @@ dvfBodyLod* dvfBodyLodCopy(dvfShape* shape, const dvfBodyLod* lod, const double 
 }
 
 dvfContainer* dvfBodyLodGetContainer(dvfBodyLod* lod, int32_t index) {
-  dvfContainer* container = findByIndex(lod->containers, index);
-  if (!container) {
-    container = dvfContainerCreate();
-    container->index = index;
-    dvfBodyLodAddContainer(lod, container);
-  }
-  return container;
+  return getByIndex(lod->containers, index, dvfContainerCreate, dvfBodyLodAddContainer, lod);
 }
 
 void dvfBodyLodAddContainer(dvfBodyLod* lod, dvfContainer* container) {
@@ -257,13 +256,7 @@ dvfBody* dvfBodyCopy(dvfShape* shape, const dvfBody* body, const double transfor
 }
 
 dvfBodyLod* dvfBodyGetLod(dvfBody* body, int32_t index) {
-  dvfBodyLod* lod = findByIndex(body->lods, index);
-  if (!lod) {
-    lod = dvfBodyLodCreate();
-    lod->index = index;
-    dvfBodyAddLod(body, lod);
-  }
-  return lod;
+  return getByIndex(body->lods, index, dvfBodyLodCreate, dvfBodyAddLod, body);
 }
 
 void dvfBodyAddLod(dvfBody* body, dvfBodyLod* lod) {

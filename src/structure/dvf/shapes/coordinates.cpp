@@ -31,15 +31,15 @@ void updateScale(dvfFile* file) {
   if (file->scale != 1) file->unitFlags |= DVF_UNIT_SCALED;
 }
 
-// Scales a record, or turns it too, as the file wants.
-template <class Scale, class Transform>
-void convert(const dvfFile* file, Scale scale, Transform transform) {
+// Scales a record, or turns it too, as the file wants. `fields` are what both functions begin with.
+template <class Scale, class Transform, class... Fields>
+void convert(const dvfFile* file, Scale* scale, Transform* transform, Fields... fields) {
   const double s = isScaled(file) ? file->scale : 1;
   if (turnsAxes(file)) {
     const double matrix[16] = {s, 0, 0, 0, 0, 0, -s, 0, 0, s, 0, 0, 0, 0, 0, 1};
-    transform(matrix);
+    transform(fields..., matrix, DGL_PASS_UNITS);
   } else if (isScaled(file)) {
-    scale(s);
+    scale(fields..., s, DGL_PASS_UNITS);
   }
 }
 
@@ -107,54 +107,30 @@ void dvfFileConvertDirectionF(const dvfFile* file, float direction[3]) {
 }
 
 void dvfFileConvertPoint(const dvfFile* file, dvfPoint* point) {
-  convert(
-      file, [&](double s) { dglPointScale(point->point, &point->flags, s, DGL_PASS_UNITS); },
-      [&](const double* m) { dglPointTransform(point->point, &point->flags, m, DGL_PASS_UNITS); });
+  convert(file, dglPointScale, dglPointTransform, point->point, &point->flags);
 }
 
 void dvfFileConvertDatumAxis(const dvfFile* file, dvfDatumAxis* axis) {
-  convert(
-      file,
-      [&](double s) {
-        dglDatumAxisScale(axis->point, axis->axis, &axis->flags, s, DGL_PASS_UNITS);
-      },
-      [&](const double* m) {
-        dglDatumAxisTransform(axis->point, axis->axis, &axis->flags, m, DGL_PASS_UNITS);
-      });
+  convert(file, dglDatumAxisScale, dglDatumAxisTransform, axis->point, axis->axis, &axis->flags);
 }
 
 void dvfFileConvertDatumCsys(const dvfFile* file, dvfDatumCsys* csys) {
-  convert(
-      file,
-      [&](double s) {
-        dglDatumCsysScale(csys->point, csys->axisX, csys->axisZ, &csys->flags, s, DGL_PASS_UNITS);
-      },
-      [&](const double* m) {
-        dglDatumCsysTransform(csys->point, csys->axisX, csys->axisZ, &csys->flags, m,
-                              DGL_PASS_UNITS);
-      });
+  convert(file, dglDatumCsysScale, dglDatumCsysTransform, csys->point, csys->axisX, csys->axisZ,
+          &csys->flags);
 }
 
 void dvfFileConvertCurve(const dvfFile* file, dglCurve* curve) {
-  convert(
-      file, [&](double s) { dglCurveScale(curve, s, DGL_PASS_UNITS); },
-      [&](const double* m) { dglCurveTransform(curve, m, DGL_PASS_UNITS); });
+  convert(file, dglCurveScale, dglCurveTransform, curve);
 }
 
 void dvfFileConvertFace(const dvfFile* file, dglFace* face) {
-  convert(
-      file, [&](double s) { dglFaceScale(face, s, DGL_PASS_UNITS); },
-      [&](const double* m) { dglFaceTransform(face, m, DGL_PASS_UNITS); });
+  convert(file, dglFaceScale, dglFaceTransform, face);
 }
 
 void dvfFileConvertSurface(const dvfFile* file, dglSurface* surface) {
-  convert(
-      file, [&](double s) { dglSurfaceScale(surface, s, DGL_PASS_UNITS); },
-      [&](const double* m) { dglSurfaceTransform(surface, m, DGL_PASS_UNITS); });
+  convert(file, dglSurfaceScale, dglSurfaceTransform, surface);
 }
 
 void dvfFileConvertMarkup(const dvfFile* file, dvfMarkup* markup) {
-  convert(
-      file, [&](double s) { dglMarkupScale(markup, s, DGL_PASS_UNITS); },
-      [&](const double* m) { dglMarkupTransform(markup, m, DGL_PASS_UNITS); });
+  convert(file, dglMarkupScale, dglMarkupTransform, markup);
 }

@@ -1,6 +1,7 @@
 #include "structure/dvf/shapes/shape_box.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "geometry/dgl/box.h"
 #include "geometry/dgl/edge_list.h"
@@ -35,11 +36,10 @@ bool addPoints(const Record* record, double box[6]) {
 struct ContainerBox {
   uint32_t mode;
   double* box;
-  int status = -1;
+  bool hasAny = false;
 
   void contribute() {
-    if (status == 0) return;
-    status = 0;
+    if (std::exchange(hasAny, true)) return;
     if (mode & DVF_BOX_ENDS) {
       mode &= ~DVF_BOX_ENDS;
     } else if (mode & DVF_BOX_CONICS) {
@@ -58,13 +58,11 @@ struct ContainerBox {
 };
 
 template <class Record>
-int addAll(const Record* record, uint32_t mode, double box[6],
-           int (*add)(const Record*, uint32_t, double*)) {
-  int status = -1;
-  for (; record; record = record->next) {
-    if (add(record, mode, box) == 0) status = 0;
-  }
-  return status;
+bool addAll(const Record* record, uint32_t mode, double box[6],
+            int (*add)(const Record*, uint32_t, double*)) {
+  bool hasAny = false;
+  for (; record; record = record->next) hasAny |= add(record, mode, box) == 0;
+  return hasAny;
 }
 
 }  // namespace
@@ -74,7 +72,7 @@ int dvfContainerAddBox(const dvfContainer* container, uint32_t mode, double box[
   for (const dglFace* face = container->faces; face; face = face->next) {
     if (dglFaceAddBox(face, work.mode, box) == 0) work.contribute();
   }
-  if (work.status) work.addCurves(container->edgeLists);  // else they bound the faces
+  if (!work.hasAny) work.addCurves(container->edgeLists);  // else they bound the faces
   if (!(mode & DVF_BOX_NO_CURVES)) work.addCurves(container->curveArrays);
   if (!(mode & DVF_BOX_NO_DATUMS)) {
     if (addPoints(container->points, box)) work.contribute();
@@ -86,19 +84,19 @@ int dvfContainerAddBox(const dvfContainer* container, uint32_t mode, double box[
       if (dglMarkupAddToBox(markup, box) == 0) work.contribute();
     }
   }
-  return work.status;
+  return work.hasAny ? 0 : -1;
 }
 
 int dvfBodyLodAddBox(const dvfBodyLod* lod, uint32_t mode, double box[6]) {
-  return addAll(lod->containers, mode, box, dvfContainerAddBox);
+  return addAll(lod->containers, mode, box, dvfContainerAddBox) ? 0 : -1;
 }
 
 int dvfBodyAddBox(const dvfBody* body, uint32_t mode, double box[6]) {
-  return addAll(body->lods, mode, box, dvfBodyLodAddBox);
+  return addAll(body->lods, mode, box, dvfBodyLodAddBox) ? 0 : -1;
 }
 
 int dvfShapeAddBox(const dvfShape* shape, uint32_t mode, double box[6]) {
-  return addAll(shape->bodies, mode, box, dvfBodyAddBox);
+  return addAll(shape->bodies, mode, box, dvfBodyAddBox) ? 0 : -1;
 }
 
 int dvfShapeGetBox(const dvfShape* shape, uint32_t mode, double box[6]) {

@@ -7,7 +7,6 @@
 #include "foundation/dpg/error.h"
 #include "geometry/dgl/face_check.h"
 #include "geometry/dgl/loop.h"
-#include "geometry/dgl/settings.h"
 #include "mesh/dot/group.h"
 #include "mesh/dot/lod.h"
 #include "mesh/dot/octree.h"
@@ -58,7 +57,7 @@ int checkFaces(const dvfFile* file, dvfAssembly* node) {
     for (dglFace *face = container->faces, *next; face; face = next) {
       next = face->next;
       dpgDriver.progressUpdate();
-      if (!face->surface || dglFaceCheck(face) >= 0) continue;
+      if (!face->surface || dglFaceCheck(face, file->limits) >= 0) continue;
       if (face->tessellation || getHelp(face)) {
         if (file->outputFlags & DVF_OUTPUT_ANALYTICAL) {
           const char* id = dpgAttrListGetId(&face->attributes);
@@ -76,11 +75,11 @@ int checkFaces(const dvfFile* file, dvfAssembly* node) {
   return lost;
 }
 
-void tessellateCurves(dvfShape* shape, dvfContainer* container) {
-  const auto tessellate = [=](auto* list, dappAppearance* appearance) {
+void tessellateCurves(const dglSettings& limits, dvfShape* shape, dvfContainer* container) {
+  const auto tessellate = [&](auto* list, dappAppearance* appearance) {
     dpgDriver.progressUpdate();
     for (int32_t i = 0; i < list->count; i++) {
-      dglMSCurveBuildTessellation(shape->octree, appearance, list->curves[i]);
+      dglMSCurveBuildTessellation(shape->octree, appearance, list->curves[i], limits);
     }
   };
   for (dvfCurveArray* array = container->curveArrays; array; array = array->next) {
@@ -95,14 +94,18 @@ void tessellateCurves(dvfShape* shape, dvfContainer* container) {
 int tessellate(dvfFile* file, dvfAssembly* node) {
   int failed = 0;
   dvfForEachContainer(node->shape, [&](dvfContainer* container) {
-    if (file->outputFlags & DVF_OUTPUT_TESSELLATION) tessellateCurves(node->shape, container);
+    if (file->outputFlags & DVF_OUTPUT_TESSELLATION) {
+      tessellateCurves(file->limits, node->shape, container);
+    }
     for (dglFace* face = container->faces; face; face = face->next) {
       dpgDriver.progressUpdate();
       if (!face->surface) continue;
       if (file->outputFlags & DVF_OUTPUT_TESSELLATION) {
         failed += !dvfFaceTessellateForOutput(file, node, face) && !getHelp(face);
       }
-      if (file->outputFlags & DVF_OUTPUT_ANALYTICAL) dglFaceSetSurfacePSRange(face);
+      if (file->outputFlags & DVF_OUTPUT_ANALYTICAL) {
+        dglFaceSetSurfacePSRange(face, file->limits.tolerance);
+      }
     }
   });
   return failed;
@@ -177,7 +180,7 @@ bool dvfFaceTessellateForOutput(dvfFile* file, dvfAssembly* node, dglFace* face)
     mode = DGL_TESSELLATE_OUTLINE;
     if (file->outputFlags & DVF_OUTPUT_DATUM_PLANE_FACE) mode |= DGL_TESSELLATE_FACETS;
   }
-  const dotLodSet* set = dglFaceGetTessellation(node->shape->octree, face, mode);
+  const dotLodSet* set = dglFaceGetTessellation(node->shape->octree, face, file->limits, mode);
   if (!set || !isDatum) return set != nullptr;
   for (dotGroup* group = set->lods->groups; group; group = group->next) {
     if (!group->lines) {
@@ -193,16 +196,16 @@ bool dvfFaceTessellateForOutput(dvfFile* file, dvfAssembly* node, dglFace* face)
 void dvfShapeSettleLimits(dvfFile* file, dvfAssembly* node) {
   if (isTessellatedExactly(node->shape)) return;
   if (file->outputFlags & DVF_OUTPUT_SINGLE_SHAPE) {
-    dvfSetTolerance(0);
+    dvfSetTolerance(&file->limits, 0);
     dvfAssemblyComputeModelSize(file, node);
   }
   dvfAssemblyDetails* details = dvfAssemblyDetailsMake(node);
   const auto settle = [](double* limit, double value) {
     if (*limit >= DVF_LIMIT_UNSET) *limit = value;
   };
-  settle(&details->maxEdgeLength, dglLimits.maxEdgeLength);
-  settle(&details->maxEdgeAngle, dglLimits.maxEdgeAngle);
-  settle(&details->maxChordHeight, dglLimits.maxChordHeight);
+  settle(&details->maxEdgeLength, file->limits.maxEdgeLength);
+  settle(&details->maxEdgeAngle, file->limits.maxEdgeAngle);
+  settle(&details->maxChordHeight, file->limits.maxChordHeight);
 }
 
 void dvfShapeOptimise(dvfFile* file, dvfAssembly* node) {

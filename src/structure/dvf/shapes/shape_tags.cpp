@@ -78,7 +78,7 @@ void prepareAnnotations(dvfFile* file, dvfContainer* container) {
     if (file->shapeFormat >= DVF_SHAPE_OL_V9 && markup->kind & DVF_MARKUP_LEADER_RECORDS) {
       dvfMarkupStrokeArrows(markup);
     } else {
-      dvfMarkupStrokeLeaders(markup);
+      dvfMarkupStrokeLeaders(markup, file->limits);
     }
   }
 }

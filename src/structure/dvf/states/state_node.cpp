@@ -150,10 +150,6 @@ dvfStateNode* dvfStateFindChild(dvfStateNode* node, const char* name, bool creat
   return find(node, &node->children, dvfStateNodeKey(name), create, dvfStateNodeAddChild);
 }
 
-dvfStateNode* dvfStateFindById(dvfState* state, int32_t id, bool create) {
-  return find(state, &state->nodes, dvfStateNodeKey(id), create, dvfStateAddNode);
-}
-
 dvfStateNode* dvfStateFindChildById(dvfStateNode* node, int32_t id, bool create) {
   return find(node, &node->children, dvfStateNodeKey(id), create, dvfStateNodeAddChild);
 }

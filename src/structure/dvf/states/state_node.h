@@ -131,7 +131,6 @@ dvfStateNode* dvfStateFindByName(dvfState* state, const char* name, bool create)
 dvfStateNode* dvfStateFindChild(dvfStateNode* node, const char* name, bool create);
 
 // The same with ids as the host gives them: 7 is "7", but not "007".
-dvfStateNode* dvfStateFindById(dvfState* state, int32_t id, bool create);
 dvfStateNode* dvfStateFindChildById(dvfStateNode* node, int32_t id, bool create);
 // From child to child; `root` itself for an empty path.
 dvfStateNode* dvfStateNodeFindPath(dvfStateNode* root, const int32_t* ids, int32_t count,

@@ -80,17 +80,18 @@ TEST(dvfStateNode, AnyTextIsAnIdOfItsOwn) {
       {nullptr, false, 0},
   };
   const OwnedState state(dvfStateCreate());
+  dvfStateNode* root = dvfStateFindByName(state.get(), nullptr, true);
   std::vector<dvfStateNode*> nodes;
-  for (const auto& c : cases) nodes.push_back(dvfStateFindByName(state.get(), c.name, true));
+  for (const auto& c : cases) nodes.push_back(dvfStateFindChild(root, c.name, true));
   for (size_t i = 0; i < nodes.size(); i++) {
     const auto& c = cases[i];
     SCOPED_TRACE(dpgShown(c.name));
-    EXPECT_EQ(dvfStateFindByName(state.get(), c.name, true), nodes[i]);
+    EXPECT_EQ(dvfStateFindChild(root, c.name, true), nodes[i]);
     EXPECT_EQ(nameOf(nodes[i]), dpgShown(c.name));
-    EXPECT_EQ(dvfStateFindById(state.get(), c.number, false) == nodes[i], c.isNumber);
+    EXPECT_EQ(dvfStateFindChildById(root, c.number, false) == nodes[i], c.isNumber);
     EXPECT_EQ(nodes[i]->details != nullptr, c.name && !c.isNumber) << "numbers stay small";
   }
-  EXPECT_EQ(dvfStateFindByName(state.get(), "41", false), nullptr);
+  EXPECT_EQ(dvfStateFindChild(root, "41", false), nullptr);
 }
 
 TEST(dvfStateNode, IsFoundAmongManySiblingsWhateverHappensToThem) {
@@ -147,7 +148,7 @@ TEST(dvfStateNode, IsFoundAmongManySiblingsWhateverHappensToThem) {
 
 TEST(dvfStateNode, TheLastSiblingTakesTheIndexAlong) {
   const OwnedState state(dvfStateCreate());
-  for (int i = 0; i < 40; i++) dvfStateFindById(state.get(), i, true);
+  for (int i = 0; i < 40; i++) dvfStateFindByName(state.get(), std::to_string(i).c_str(), true);
   EXPECT_NE(state->nodes.index, nullptr);
   while (state->nodes.first) dvfStateNodeDelete(state->nodes.first);
   EXPECT_EQ(state->nodes.index, nullptr);

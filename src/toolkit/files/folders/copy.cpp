@@ -75,10 +75,11 @@ int32_t copyOnDisk(pfa* from, pfa* to, int32_t toChoice) {
     }
     const bool isNext = toChoice == PFA_NEXT;
     const uint32_t flags = isNext ? uint32_t{plat::COPY_ONLY_NEW} : 0;
-    const int copied = plat::CopyFile(pfafs_path(from).c_str(), pfafs_new_path(to).c_str(), flags);
+    const bool isCopied =
+        plat::CopyFile(pfafs_path(from).c_str(), pfafs_new_path(to).c_str(), flags);
     const int error = errno;
     dir_cache_invalidate_pfa(to, false);
-    if (copied == 0) return PFA_E_NO_ERROR;
+    if (isCopied) return PFA_E_NO_ERROR;
     errno = error;
     if (!isNext || error != EEXIST) return pfafs_status_of_errno();
   }

@@ -299,11 +299,8 @@ int32_t set_dir_cache_max(const char16_t* number) {
 
 void dir_cache_trace(const char* format, ...) {
   if (!dir_cache_debug()) return;
-  va_list arguments;
-  va_start(arguments, format);
-  const std::string text = btkFormatted(format, arguments).value_or("");
-  va_end(arguments);
-  msg_printf("dir_cache> t%u %s\n", thrGetCurrentThreadId(), text.c_str());
+  BTK_FORMATTED(text);
+  msg_printf("dir_cache> t%u %s\n", thrGetCurrentThreadId(), text.value_or("").c_str());
 }
 
 bool dir_cache_debug() {

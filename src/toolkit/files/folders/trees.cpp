@@ -98,7 +98,7 @@ int32_t removeEntry(pfa* entry) {
   if (!pfa_is_dir(entry)) return pfaloc_call_F(entry, PfaDeleteFile);
   if (isLink(entry)) return pfaloc_call_F(entry, PfaRemoveDir);
   if (isLocal(entry)) {
-    const bool isGone = plat::RemoveTree(pfafs_path(entry).c_str()) == 0;
+    const bool isGone = plat::RemoveTree(pfafs_path(entry).c_str());
     const int32_t status = isGone ? int32_t{PFA_E_NO_ERROR} : pfafs_status_of_errno();
     dir_cache_invalidate_pfa(entry, true);
     return status;

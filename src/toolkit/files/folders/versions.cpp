@@ -12,6 +12,7 @@
 #include "toolkit/files/location_call.h"
 #include "toolkit/files/names.h"
 #include "toolkit/files/names/parse.h"
+#include "toolkit/files/names/registry_calls.h"
 #include "toolkit/files/names/type_queries.h"
 #include "toolkit/files/operations.h"
 #include "toolkit/memory/array.h"
@@ -22,8 +23,6 @@ namespace {
 
 constexpr int32_t kNumbers = 2;  // bits of a location's PfaLocGetVersioning
 constexpr int32_t kTexts = 4;
-
-int32_t versioningOf(pfa* file) { return pfaloc_call_F(file, PfaLocGetVersioning); }
 
 int32_t gUnversionedAsOne = 1;
 
@@ -66,7 +65,7 @@ bool pfa_has_string_version(const pfa* file) { return pfa_has_part(file, PFA_PAR
 bool pfa_same_version(pfa* a, pfa* b) {
   if (!pfa_is_valid(a) || !pfa_is_valid(b)) return false;
   const auto kindsOf = [](pfa* file) {
-    const int32_t word = versioningOf(file);
+    const int32_t word = pfa_loc_get_versioning(file);
     return word == PFA_NO_METHOD ? kNumbers : word & ~1;
   };
   if (kindsOf(a) != kindsOf(b)) return false;
@@ -79,12 +78,12 @@ bool pfa_same_version(pfa* a, pfa* b) {
 // ---- What its location knows
 
 bool pfa_loc_numeric_versions(pfa* file) {
-  const int32_t word = pfa_is_valid(file) ? versioningOf(file) : 0;
+  const int32_t word = pfa_is_valid(file) ? pfa_loc_get_versioning(file) : 0;
   return word == PFA_NO_METHOD || (word & kNumbers);
 }
 
 bool pfa_loc_string_versions(pfa* file) {
-  const int32_t word = pfa_is_valid(file) ? versioningOf(file) : 0;
+  const int32_t word = pfa_is_valid(file) ? pfa_loc_get_versioning(file) : 0;
   return word != PFA_NO_METHOD && (word & kTexts);
 }
 
@@ -264,7 +263,7 @@ int32_t pfa_query_string_version(pfa* file, int32_t choice, pfaText& text) {
 
 int32_t pfa_set_version_if_missing(pfa* file) {
   if (!pfa_is_valid(file)) return PFA_E_INVALID_INPUT;
-  if (!(versioningOf(file) & kTexts)) return PFA_E_NOT_VALID;
+  if (!(pfa_loc_get_versioning(file) & kTexts)) return PFA_E_NOT_VALID;
   if (pfa_has_string_version(file)) return PFA_E_EXIST;
   int32_t number = 0;
   pfaText text = {};

@@ -9,6 +9,7 @@
 #include "toolkit/files/names/type_queries.h"
 #include "toolkit/memory/array.h"
 #include "toolkit/report/errors.h"
+#include "toolkit/text/ascii.h"
 
 namespace {
 
@@ -24,7 +25,7 @@ struct {
 
 std::string lowerExtension(int32_t objectType) {
   std::string ext = obj_type_ext(objectType);
-  for (char& letter : ext) letter = static_cast<char>(tolower(static_cast<unsigned char>(letter)));
+  for (char& letter : ext) letter = btk_ascii_lower(letter);
   return ext.empty() ? "" : "." + ext;
 }
 

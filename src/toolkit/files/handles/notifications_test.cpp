@@ -36,15 +36,17 @@ std::vector<int32_t> idsOf(int32_t key, int32_t event) {
 }  // namespace
 
 TEST(Notifications, ApplicationsHaveOneKeyEach) {
-  const int32_t key = zem_notification_add_application("test of names");
+  static int round = 0;  // names stay for the life of the process
+  const std::string name = "round " + std::to_string(round++), other = "R" + name.substr(1);
+  const int32_t key = zem_notification_add_application(name.c_str());
   EXPECT_GE(key, 0);
-  EXPECT_EQ(reportsOf([] {
-              EXPECT_EQ(zem_notification_add_application("test of names"), -1);
+  EXPECT_EQ(reportsOf([&] {
+              EXPECT_EQ(zem_notification_add_application(name.c_str()), -1);
               EXPECT_EQ(zem_notification_add_application(" "), -1);
             }),
-            "zem_notification_add_application:  attempted to duplicate application name test of "
-            "names!\nzem_notification_add_application:  invalid app_name (INFO MESSAGE)\n");
-  EXPECT_EQ(zem_notification_add_application("Test of names"), key + 1);
+            "zem_notification_add_application:  attempted to duplicate application name " + name +
+                "!\nzem_notification_add_application:  invalid app_name (INFO MESSAGE)\n");
+  EXPECT_EQ(zem_notification_add_application(other.c_str()), key + 1);
 }
 
 TEST(Notifications, TheLastListenerThatFitsIsRemoved) {

@@ -1,50 +1,10 @@
 #include <cerrno>
-#include <iterator>
 
 #include "toolkit/files/handles/stream_record.h"
 #include "toolkit/report/messages.h"
+#include "toolkit/streams/io_status.h"
 
 namespace {
-
-constexpr const char* kTexts[] = {
-    "Internal Error (0)",
-    "Success",
-    "No Change",
-    "End of File",
-    "Internal Error (Trap)",
-    "Entry Does Not Exist",
-    "IO Error",
-    "Entry Already Exists",
-    "Access Denied",
-    "Quota Exhausted",
-    "Symbolic Link Loop",
-    "Path/Name Too Long",
-    "Disk Full",
-    "Read-Only File System",
-    "Entry Is Not a Directory",
-    "Fork Failed",
-    "Internal Error (Invalid Arg)",
-    "Internal Error (Invalid Ptr)",
-    "Too Many Processes or Open Files",
-    "Too Many Open Files",
-    "Out of Memory",
-    "Internal Error (Bad Descriptor)",
-    "Signal Issued",
-    "Record Locked",
-    "Dead Lock",
-    "NFS File System",
-    "No Lock",
-    "Too Big File",
-    "Is a Pipe",
-    "Root Directory Has No Parent",
-    "Not Owner",
-    "Text is Busy",
-    "File is Busy",
-    "Different File Systems",
-    "Table Integrity is Broken",
-    "Trans-Bomb Exploded",
-};
-static_assert(std::size(kTexts) == PFU_STATUSES);
 
 constexpr struct {
   int system;
@@ -63,8 +23,19 @@ constexpr struct {
 
 }  // namespace
 
+// Up to PFU_BUSY the numbers are those of btkIOStatus.
 const char* pfu_status_to_msg(int32_t status) {
-  if (status >= 0 && status < PFU_STATUSES) return kTexts[status];
+  switch (status) {
+    case PFU_LINK_LOOP:
+      return "Symbolic Link Loop";
+    case PFU_OTHER_DISK:
+      return "Different File Systems";
+    case PFU_BROKEN_TABLE:
+      return "Table Integrity is Broken";
+    case PFU_EXPLODED:
+      return "Trans-Bomb Exploded";
+  }
+  if (status >= 0 && status <= PFU_BUSY) return btk_io_status_text(btkIOStatus{status});
   msg_fatal("pfu_status_to_msg", "%s", "");
   return "UNDEFINED STATUS";
 }

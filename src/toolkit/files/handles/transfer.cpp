@@ -6,6 +6,7 @@
 #include "platform/win/error.h"
 #include "toolkit/files/handles/stream_record.h"
 #include "toolkit/report/messages.h"
+#include "toolkit/runtime/arguments.h"
 #include "toolkit/runtime/format_text.h"
 #include "toolkit/runtime/table.h"
 
@@ -220,13 +221,8 @@ int32_t pfu_vfprintf(PF_File_Ptr* stream, const char* format, va_list arguments)
   return text ? pfu_fputs(stream, text) : pfuMisuse("pfu_vfprintf", "zem_vsprintf () failed.");
 }
 
-int32_t pfu_fprintf(PF_File_Ptr* stream, const char* format, ...) {
-  va_list arguments;
-  va_start(arguments, format);
-  const int32_t status = pfu_vfprintf(stream, format, arguments);
-  va_end(arguments);
-  return status;
-}
+int32_t pfu_fprintf(PF_File_Ptr* stream, const char* format,
+                    ...){BTK_WITH_ARGUMENTS(pfu_vfprintf(stream, format, arguments))}
 
 // ---- Reading
 

@@ -35,17 +35,17 @@ class SetAside {
  public:
   explicit SetAside(const char* name) : name_(name), folder_(std::string(name) + ".old-") {}
   bool move() {
-    if (plat::TemporaryFolder(&folder_) != 0) return false;
-    if (plat::Rename(name_.c_str(), place().c_str()) == 0) return true;
+    if (!plat::TemporaryFolder(&folder_)) return false;
+    if (plat::Rename(name_.c_str(), place().c_str())) return true;
     removeFolder();
     return false;
   }
   void moveBack() {
     const int reason = errno;
-    if (plat::Rename(place().c_str(), name_.c_str()) == 0) removeFolder();
+    if (plat::Rename(place().c_str(), name_.c_str())) removeFolder();
     errno = reason;
   }
-  bool remove() const { return plat::RemoveTree(folder_.c_str()) == 0; }
+  bool remove() const { return plat::RemoveTree(folder_.c_str()); }
 
  private:
   std::string place() const { return folder_ + "/old"; }
@@ -86,7 +86,7 @@ int32_t pfu_remove_dir(const char* path, int32_t withContents, int32_t force) {
   pfuPath name;
   if (!pfuSystemPath(path, name)) return PFU_TOO_LONG;
   if (!pfu_is_dir(path)) return PFU_NOT_FOUND;
-  return pfuResult(plat::RemoveTree(name) == 0);
+  return pfuResult(plat::RemoveTree(name));
 }
 
 int32_t pfu_walk_tree(const char* path, pfuVisitor* visit, void* context) {
@@ -135,7 +135,7 @@ int32_t pfu_copy_file_data(const char* from, const char* to) {
   if (!pfuSystemPath(from, source) || !pfuSystemPath(to, target)) return PFU_TOO_LONG;
   // The copy takes the old file's place, which its own permissions wouldn't prevent.
   if (plat::Exists(target) && !plat::IsWritable(target)) return PFU_ACCESS_DENIED;
-  return pfuResult(plat::CopyFile(source, target, plat::COPY_CONTENTS_ONLY) == 0);
+  return pfuResult(plat::CopyFile(source, target, plat::COPY_CONTENTS_ONLY));
 }
 
 int32_t pfu_copy_file(const char* from, const char* to, int32_t force) {

@@ -11,6 +11,7 @@
 #include "toolkit/report/errors.h"
 #include "toolkit/runtime/classes.h"
 #include "toolkit/runtime/table.h"
+#include "toolkit/text/ascii.h"
 
 namespace {
 
@@ -284,19 +285,17 @@ void path_bars_to_separators(char* path, int32_t mode) {
   std::replace(path, path + strlen(path), '|', mode == BTK_DELIMITER_SLASH ? '/' : '\\');
 }
 
-static bool isBlank(char byte) { return byte == ' ' || ('\t' <= byte && byte <= '\r'); }
-
 bool str_trim_right(char* text, int32_t length) {
   if (length == 0) return false;
   int32_t last = length - 1;
   while (last > 0 && text[last] == 0) last--;
-  for (; last >= 0 && isBlank(text[last]); last--) text[last] = 0;
+  for (; last >= 0 && btk_is_space(text[last]); last--) text[last] = 0;
   return true;
 }
 
 bool str_trim_left(char* text, int32_t length) {
   const int32_t blanks =
-      static_cast<int32_t>(std::find_if_not(text, text + length, isBlank) - text);
+      static_cast<int32_t>(std::find_if_not(text, text + length, btk_is_space) - text);
   if (blanks == 0) return false;
   memmove(text, text + blanks, length - blanks);
   text[length - blanks] = 0;

@@ -7,6 +7,7 @@
 #include "toolkit/files/stream.h"
 #include "toolkit/files/streams/file_system.h"
 #include "toolkit/report/errors.h"
+#include "toolkit/runtime/arguments.h"
 #include "toolkit/runtime/format_text.h"
 #include "toolkit/text/copies.h"
 
@@ -126,9 +127,5 @@ int32_t pfa_discouraged_rel_from_file(pfa** variable) {
 // ---- Text
 
 char* pfa_str_printf(const char* format, ...) {
-  va_list arguments;
-  va_start(arguments, format);
-  char* const text = str_dup(str_vprintf_alloc(nullptr, format, arguments));
-  va_end(arguments);
-  return text;
+  BTK_WITH_ARGUMENTS(str_dup(str_vprintf_alloc(nullptr, format, arguments)))
 }

@@ -7,7 +7,6 @@
 #include <string>
 
 #include "platform/plat/text.h"
-#include "platform/win/socket_numbers.h"
 #include "toolkit/core/once.h"
 #include "toolkit/editing/case.h"
 #include "toolkit/files/host.h"
@@ -37,8 +36,6 @@ constexpr Prefix kPrefixes[] = {{u"hdws:", PFA_SPACE_OWN | PFA_SPACE_SERVER},
                                 {u"kob:", PFA_SPACE_OWN | PFA_SPACE_THIRD}};
 
 constexpr int32_t kPreferredRoom = 84;
-constexpr win::AddressRecord kWantsName = {
-    win::LOOKUP_CANONICAL_NAME, 0, 0, 0, 0, nullptr, nullptr, nullptr};
 
 constinit std::atomic<int32_t> openRemoteFiles = 0;
 constinit bool checksNames = true;
@@ -61,15 +58,6 @@ int32_t spaceText(const char16_t* name, pfaText& text) {
   return PFA_E_NO_ERROR;
 }
 
-// As the network knows a computer; empty when it doesn't.
-std::string canonicalName(const char* name) {
-  win::AddressRecord* record = nullptr;
-  const bool isKnown = btk_gethostbyname(name, nullptr, &kWantsName, &record) == 0 && record;
-  const std::string canonical = isKnown && record->name ? record->name : "";
-  if (record) btk_free_hostent(record);
-  return canonical;
-}
-
 // A look-up may take seconds, so its answer is kept, whatever it is.
 bool isThisComputer(const std::string& name) {
   static std::mutex lock;
@@ -77,8 +65,8 @@ bool isThisComputer(const std::string& name) {
   const std::lock_guard guard(lock);
   const auto [entry, isNew] = known.try_emplace(name, false);
   if (isNew) {
-    const std::string own = canonicalName(pfa_computer_name());
-    const std::string other = canonicalName(name.c_str());
+    const std::string own = btk_canonical_host(pfa_computer_name());
+    const std::string other = btk_canonical_host(name.c_str());
     entry->second = !other.empty() && ascii_stricmp(own.c_str(), other.c_str()) == 0;
   }
   return entry->second;

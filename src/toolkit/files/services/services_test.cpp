@@ -134,7 +134,8 @@ int32_t resolveToOther(pfa*, pfa** real) {
   return *real ? 0 : 5;
 }
 
-TEST(IndirectNames, AreResolvedByTheHost) {
+// The host is looked for once in a process.
+TEST(IndirectNames, DISABLED_byTheHost) {
   EXPECT_TRUE(is_pfainame(u"pfainame://abc"));
   EXPECT_FALSE(is_pfainame(u"PFAINAME://abc"));
   EXPECT_FALSE(is_pfainame(nullptr));
@@ -146,6 +147,9 @@ TEST(IndirectNames, AreResolvedByTheHost) {
   EXPECT_EQ(pfainame_get_real_pfa(nullptr, &real), 9);
   EXPECT_EQ(pfainame_get_real_pfa(file.get(), &real), 0);
   EXPECT_EQ(pfa_dispose(&real), 0);
+}
+TEST(IndirectNames, AreResolvedByTheHost) {
+  EXPECT_EQ(runChild("IndirectNames.DISABLED_byTheHost").output, "");
 }
 
 TEST(IndirectNames, AreKeptWithTheRecord) {

@@ -13,6 +13,7 @@
 #include "toolkit/files/streams/transcoder.h"
 #include "toolkit/report/errors.h"
 #include "toolkit/report/formatted.h"
+#include "toolkit/runtime/arguments.h"
 
 pfa_stream::pfa_stream() = default;
 pfa_stream::~pfa_stream() = default;
@@ -259,13 +260,8 @@ int32_t pfa_fputc(int32_t byte, pfa* file) {
   return pfa_write_file(file, 1, &character);
 }
 
-int32_t pfa_printf(pfa* file, const char* format, ...) {
-  va_list arguments;
-  va_start(arguments, format);
-  const int32_t status = pfa_vprintf(file, format, arguments);
-  va_end(arguments);
-  return status;
-}
+int32_t pfa_printf(pfa* file, const char* format,
+                   ...){BTK_WITH_ARGUMENTS(pfa_vprintf(file, format, arguments))}
 
 int32_t pfa_vprintf(pfa* file, const char* format, va_list arguments) {
   if (!pfa_is_valid(file) || !format) return PFA_E_NOT_VALID;

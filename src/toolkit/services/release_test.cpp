@@ -1,4 +1,4 @@
-#include "toolkit/utilities/release.h"
+#include "toolkit/services/release.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "toolkit/utilities/base64.h"
+#include "toolkit/codecs/base64.h"
 
 #include <gtest/gtest.h>
 
@@ -7,7 +7,6 @@
 
 #include "platform/plat/test_folder.h"
 #include "toolkit/memory/memmgr.h"
-#include "toolkit/utilities/host.h"
 
 namespace {
 
@@ -61,16 +60,6 @@ TEST(Base64, AgreesWithTheSystem) {
   ASSERT_EQ(system(("base64 -w0 " + path + " > " + path + ".txt").c_str()), 0);
   EXPECT_EQ(btk_base64_text(bytes), folder.read("bytes.txt"));
   EXPECT_EQ(btk_base64_bytes(folder.read("bytes.txt")), bytes);
-}
-
-TEST(Host, NameFitsOrIsLeftAlone) {
-  char name[256] = "";
-  const btkHostNameStatus status = btk_host_name_canonical(name, sizeof(name));
-  EXPECT_EQ(status == BTK_HOST_NAME_OK, *name != 0);
-  if (status != BTK_HOST_NAME_OK) GTEST_SKIP() << "The network doesn't know this machine";
-  char small[2] = ".";
-  EXPECT_EQ(btk_host_name_canonical(small, 1), BTK_HOST_NAME_TOO_LONG);
-  EXPECT_STREQ(small, ".");
 }
 
 }  // namespace

@@ -1,0 +1,30 @@
+// What a move must not replace.
+#pragma once
+
+#include <sys/stat.h>
+
+#include <cerrno>
+#include <string>
+
+namespace plat {
+
+// 0, or the errno value for which `from` may not take the place of `to`. Both are Linux names as they are spelt.
+//
+// EINVAL: it is a link to `to`, and would replace the only contents by a link to itself.
+// EACCES: nobody may write the old file. rename wouldn't mind, nor would root.
+inline int WhyNotMoveOver(const std::string& from, const std::string& to) {
+  const auto isSame = [](const struct stat& a, const struct stat& b) {
+    return a.st_dev == b.st_dev && a.st_ino == b.st_ino;
+  };
+  struct stat source;
+  struct stat target;
+  if (lstat(from.c_str(), &source) != 0 || lstat(to.c_str(), &target) != 0) return 0;
+  if (isSame(source, target)) return 0;
+  struct stat contents;
+  if (S_ISLNK(source.st_mode) && stat(from.c_str(), &contents) == 0 && isSame(contents, target)) {
+    return EINVAL;
+  }
+  return S_ISREG(target.st_mode) && (target.st_mode & 0222) == 0 ? EACCES : 0;
+}
+
+}  // namespace plat

@@ -1,0 +1,116 @@
+#include "toolkit/sandbox/steps.h"
+
+#include <algorithm>
+#include <chrono>
+#include <filesystem>
+#include <thread>
+
+#include "platform/win/time.h"
+#include "toolkit/sandbox/recording.h"
+
+using std::chrono::steady_clock;
+
+void btkSbEvent::exchange(btkSbRecord& record) {
+  record.number(depth);
+  record.number(number);
+  record.number(delta);
+  record.text(name);
+  record.number(step);
+  record.number(size);
+}
+
+std::vector<std::string> btkSbEventFiles(const btkSbSettings& settings, const std::string& folder) {
+  const std::string ending = "." + settings.processName + ".events";
+  std::vector<std::string> files;
+  std::error_code error;  // the folder may be missing
+  for (const auto& entry : std::filesystem::directory_iterator(folder, error)) {
+    const std::string name = entry.path().filename();
+    const size_t end = name.find('.');  // of the thread
+    if (end != name.npos && name.substr(end) == ending) files.push_back(entry.path());
+  }
+  return files;
+}
+
+void btkSbSteps::Load() {
+  std::vector<uint32_t> steps;
+  for (const std::string& name : btkSbEventFiles(settings_, settings_.replayFolder)) {
+    btkSbRecord events(btkSbReadFile(name));
+    for (int64_t last = -1; !events.isAtEnd(); last = steps.back()) {
+      btkSbEvent event = {};
+      event.exchange(events);
+      if (!events.isRight() || event.step <= last) btkSbController::Abort(name + " is damaged");
+      steps.push_back(event.step);
+    }
+  }
+  std::erase(steps, kNever);
+  std::sort(steps.begin(), steps.end());
+  for (old_ = 0; old_ < steps.size(); old_++) {
+    if (steps[old_] == old_) continue;
+    btkSbController::Abort("the recording is damaged: step " + std::to_string(old_) +
+                           " is missing");
+  }
+}
+
+void btkSbSteps::Take() {
+  next_++;
+  if (!btkSbIsReplay()) return;  // nobody waits
+  { const std::lock_guard lock(changing_); }
+  changed_.notify_all();
+}
+
+bool btkSbSteps::Patience::HasEnded() {
+  const auto now = steady_clock::now();
+  if (const uint32_t next = steps.next_; next != seen) {
+    seen = next;
+    since = now;
+  }
+  return now - since >= std::chrono::seconds(steps.settings_.patience);
+}
+
+template <class Condition, class Duration>
+bool btkSbSteps::waitUntil(const Condition& isMet, Duration pause) {
+  Patience patience(*this);
+  std::unique_lock lock(changing_);
+  while (!changed_.wait_for(lock, pause, isMet)) {
+    if (patience.HasEnded()) return false;
+  }
+  return true;
+}
+
+void btkSbSteps::WaitFor(uint32_t step, const std::string& who) {
+  if (!waitUntil([&] { return next_ >= step; }, std::chrono::milliseconds(100))) {
+    btkSbController::Abort(who + " for " + whoseStep(next_) + ", which doesn't come");
+  }
+  if (next_ > step) btkSbController::Abort("the calls come in another order");
+}
+
+// Whoever has it needs no more steps to unlock it, but doesn't say when he does.
+void btkSbSteps::WaitForLock(const std::function<bool()>& tryLock, const std::string& who) {
+  for (int i = 0; i < 100; i++) {
+    if (tryLock()) return;
+    std::this_thread::yield();
+  }
+  if (!waitUntil(tryLock, std::chrono::microseconds(100))) {
+    btkSbController::Abort(who + " for a lock that nobody unlocks");
+  }
+}
+
+// Only sleeping threads can be ended.
+void btkSbSteps::WaitForEnd(const std::string& who) {
+  for (Patience patience(*this); !patience.HasEnded();) win::Sleep(10);
+  btkSbController::Abort(who + ", where it has ended before");
+}
+
+std::string btkSbSteps::whoseStep(uint32_t step) const {
+  for (const std::string& name : btkSbEventFiles(settings_, settings_.replayFolder)) {
+    btkSbRecord events(btkSbReadFile(name));
+    while (!events.isAtEnd() && events.isRight()) {
+      btkSbEvent event = {};
+      event.exchange(events);
+      if (event.step != step) continue;
+      const std::string file = std::filesystem::path(name).filename();
+      return event.name + " of thread " + file.substr(0, file.find('.'));
+    }
+  }
+  return "the end";
+}

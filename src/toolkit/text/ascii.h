@@ -1,0 +1,22 @@
+// Single characters of ASCII, in narrow or 16-bit text, whatever the locale is.
+#pragma once
+
+constexpr bool btk_is_ascii(char16_t c) { return c < 128; }
+constexpr bool btk_is_digit(char16_t c) { return c >= '0' && c <= '9'; }
+// Blanks, tabs and the ends of lines and pages.
+constexpr bool btk_is_space(char16_t c) { return c == ' ' || (c >= '\t' && c <= '\r'); }
+
+constexpr char btk_ascii_upper(char c) {
+  return c >= 'a' && c <= 'z' ? static_cast<char>(c - 0x20) : c;
+}
+constexpr char btk_ascii_lower(char c) {
+  return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 0x20) : c;
+}
+
+constexpr bool btk_is_hex_digit(char16_t c) {
+  return btk_is_digit(c) || (c >= 'a' && c <= 'f') || (c >= 'A' && c <= 'F');
+}
+constexpr char btk_hex_digit(int value) { return "0123456789abcdef"[value & 15]; }
+constexpr int btk_hex_value(char16_t digit) {  // of a hex digit
+  return btk_is_digit(digit) ? digit - '0' : (digit | 0x20) - 'a' + 10;
+}
