@@ -597,10 +597,11 @@ TEST(Recording, SaysWhenStrangersCantBeToldApart) {
   const auto run = [&](const btkSbSettings& settings, bool areTogether) {
     testing::internal::CaptureStderr();
     btkSbStart(settings);
-    std::atomic<int> calls{0};
+    std::atomic<int> there{0};
     const auto call = [&] {
-      btk_time(nullptr), calls++;
-      while (areTogether && calls < 2) std::this_thread::yield();
+      there++;
+      while (areTogether && there < 2) std::this_thread::yield();
+      btk_time(nullptr);
     };
     std::thread first(call);
     if (!areTogether) first.join();
