@@ -402,6 +402,19 @@ TEST_F(Run, WhatIsSaidOfOneOccurrenceHoldsForNoOther) {
   EXPECT_THAT(folder_.read("out/top.ol"), HasSubstr("\"A10\"")) << "the shape names the face, too";
 }
 
+TEST_F(Run, ShapesNameTheFacesThatAStateColours) {
+  HostRun::model("top.asm", R"({
+      "components": [{"id": 1, "model": "lid.prt"}],
+      "looks": [{"id": 2, "name": "RED", "overrides": [{"on": "1 face 10", "colour": [1, 0, 0]}]}],
+      "combined": [{"id": 3, "name": "SHOP", "look": "RED"}]})");
+  EXPECT_EQ(run("-Dradapter/outputAuthorState 1 -Dradapter/outputAsciiOL 1 -p" + at("out ") +
+                model("top.asm")),
+            0)
+      << errors_;
+  EXPECT_THAT(folder_.read("out/top.ksa"), HasSubstr("A10"));
+  EXPECT_THAT(folder_.read("out/top.ol"), HasSubstr("\"A10\""));
+}
+
 // With so few descriptors that a job which keeps one ends them all.
 TEST_F(Run, AWorkerStaysAsFreshAsAtFirst) {
   const std::string& at = folder_.path;

@@ -134,6 +134,13 @@ bool divideByHost(void* data, dglFace* face) {
   return true;
 }
 
+// Assemblies and combined states find the faces that they colour by their ids.
+bool facesNeedIds(const dtarnFile* job) {
+  const uint32_t flags = job->file->outputFlags;
+  return dtarnState.facesArePainted || (flags & DVF_OUTPUT_SINGLE_SHAPE) ||
+         ((flags & DVF_OUTPUT_AUTHOR_STATE) && (job->stateFlags & DTARN_STATE_ALL));
+}
+
 }  // namespace
 
 dtarnFaceHelp::dtarnFaceHelp(dtarnFile* job) : job_(job) { dvfFaceHelper = {divideByHost, job}; }
@@ -186,8 +193,7 @@ int dtarnFileTessellateFace(dtarnFile* job, int32_t faceId, ZemSurface surface, 
     }
   } else {
     face = dvfAssemblyAddFaceWithLoops(job->file, model->node, nullptr, nullptr);
-    // Assemblies find the faces that they colour by their ids.
-    if (dtarnState.facesArePainted || (job->file->outputFlags & DVF_OUTPUT_SINGLE_SHAPE)) {
+    if (facesNeedIds(job)) {
       setId(model, face, faceId);
     } else {
       dtarnState.facesLackIds = true;
