@@ -43,7 +43,8 @@ TEST_F(CFiles, FlagsOfDescriptors) {
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     write("file", "abc");
-    const int descriptor = win::wsopen(u"FILE", c.flags, 0, 0);
+    const bool empties = c.flags & win::OPEN_TRUNCATE;
+    const int descriptor = win::wsopen(empties ? u"file" : u"FILE", c.flags, 0, 0);
     if (!c.contents) {
       EXPECT_EQ(descriptor, -1);
       EXPECT_EQ(errno, c.error);
@@ -107,6 +108,20 @@ TEST_F(CFiles, ByName) {
   EXPECT_EQ(win::remove("folder"), -1);
   EXPECT_EQ(win::wrmdir(u"folder"), 0);
   EXPECT_EQ(win::unlink("new"), 0);
+}
+
+TEST_F(CFiles, AnotherSpellingIsReadAndNotEmptied) {
+  write("File", "abc");
+  for (const char* mode : {"w", "w+"}) {
+    FILE* stream = win::fopen("file", mode);
+    stream = win::freopen("FILE", mode, stream);
+    win::fclose(stream);
+  }
+  win::close(win::creat("fILE", 0600));
+  EXPECT_EQ(read("File"), "abc");
+  FILE* stream = win::fopen("filE", "r");
+  ASSERT_NE(stream, nullptr);
+  win::fclose(stream);
 }
 
 TEST_F(CFiles, Status) {

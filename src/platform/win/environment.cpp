@@ -56,7 +56,8 @@ const char* findFolderList(const std::string& name) {
 bool mayBeFolderList(const std::string& name) {
   if (isEqual(name, "HOMEPATH")) return false;
   return std::any_of(std::begin(kListEndings), std::end(kListEndings), [&](const char* ending) {
-    return name.size() >= strlen(ending) && isEqual(name.substr(name.size() - strlen(ending)), ending);
+    return name.size() >= strlen(ending) &&
+           isEqual(name.substr(name.size() - strlen(ending)), ending);
   });
 }
 

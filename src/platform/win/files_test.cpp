@@ -221,7 +221,7 @@ TEST_F(Files, ReasonsOfFailures) {
       {"move nothing", [] { return MoveFileA("none", "other"); }, ERROR_NO_FILE, ENOENT},
       {"move to no folder", [] { return MoveFileA("file", "none\\x"); }, ERROR_NO_FOLDER, ENOENT},
       {"copy over", [] { return CopyFileA("file", "other", true); }, ERROR_FILE_EXISTS, EEXIST},
-      {"copy onto itself", [] { return CopyFileA("file", "FILE", false); }, ERROR_FILE_IN_USE,
+      {"copy onto itself", [] { return CopyFileA("file", "file", false); }, ERROR_FILE_IN_USE,
        EINVAL},
       {"copy nothing", [] { return CopyFileW(u"none", u"other", false); }, ERROR_NO_FILE, ENOENT},
       {"link over", [] { return CreateHardLinkW(u"other", u"file"); }, ERROR_ALREADY_EXISTS,
@@ -496,7 +496,7 @@ TEST_F(Files, MovesAndCopies) {
   EXPECT_TRUE(MoveFileA("file", "FILE")) << "its case alone";
   EXPECT_TRUE(has("FILE") && !has("file"));
   EXPECT_TRUE(MoveFileA("FILE", "file"));
-  EXPECT_TRUE(MoveFileExW(u"file", u"OTHER", MOVE_OVER));
+  EXPECT_TRUE(MoveFileExW(u"file", u"other", MOVE_OVER));
   EXPECT_EQ(read("other"), "abc");
   EXPECT_FALSE(has("file"));
 
@@ -571,7 +571,43 @@ TEST_F(Files, RemovingALinkLeavesTheFolder) {
   EXPECT_TRUE(RemoveDirectoryA("link\\"));
   EXPECT_TRUE(has("folder/file") && !has("link"));
   EXPECT_TRUE(CreateDirectoryExA("folder", "new"));
-  EXPECT_TRUE(RemoveDirectoryA("NEW"));
+  EXPECT_TRUE(RemoveDirectoryA("new"));
+}
+
+TEST_F(Files, NothingIsLostThatIsSpeltOtherwise) {
+  write("Read.txt", "precious");
+  std::filesystem::create_directory("Plan");
+  write("new", "new");
+  const struct {
+    const char* name;
+    bool isDone, isPossible;
+  } cases[] = {
+      {"delete", DeleteFileA("read.txt"), false},
+      {"remove", RemoveDirectoryA("plan"), false},
+      {"move away", MoveFileA("read.txt", "other"), false},
+      {"copy over", CopyFileA("new", "read.txt", false), true},
+      {"move over", DeleteFileA("read.txt") && MoveFileExA("new", "read.txt", MOVE_OVER), true},
+      {"empty", CreateFileA("rEAD.TXT", FILE_WRITE, 0, FILE_TRUNCATE_EXISTING, 0) != INVALID_HANDLE,
+       false},
+  };
+  for (const auto& c : cases) EXPECT_EQ(c.isDone, c.isPossible) << c.name;
+  EXPECT_EQ(read("Read.txt") + read("read.txt"), "preciousnew");
+  EXPECT_TRUE(has("Plan") && !has("rEAD.TXT"));
+  EXPECT_EQ(GetFileAttributesA("PLAN"), ATTRIBUTE_FOLDER) << "reading finds it";
+}
+
+TEST_F(Files, MovesDontReplaceContentsThatMustStay) {
+  write("file", "precious");
+  std::filesystem::create_symlink("file", "link");
+  EXPECT_FALSE(MoveFileExA("link", "file", MOVE_OVER)) << "it would lead to itself";
+  EXPECT_EQ(GetLastError(), ERROR_FILE_IN_USE);
+  write("new", "new");
+  chmod("file", 0444);
+  EXPECT_FALSE(MoveFileExA("new", "file", MOVE_OVER)) << "read-only";
+  EXPECT_EQ(GetLastError(), ERROR_ACCESS_DENIED);
+  EXPECT_EQ(read("file") + read("new"), "preciousnew");
+  EXPECT_TRUE(MoveFileExA("file", "link", MOVE_OVER)) << "the link alone goes";
+  EXPECT_EQ(read("link"), "precious");
 }
 
 TEST_F(Files, TemporaryNames) {

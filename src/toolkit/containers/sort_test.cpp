@@ -68,7 +68,7 @@ TEST(Sort, PutsEqualElementsWhereTheStepsLead) {
   EXPECT_THAT(order, testing::ElementsAre(2, 4, 1, 3, 0));
 }
 
-// Two sorted lists back to back. A sort that puts one element in its place after the other needs 50 million.
+// Two sorted lists back to back. A sort that puts one element in its place after the other needs 100 million.
 TEST(Sort, NeedsFewComparisonsForValuesThatRiseAndFall) {
   std::vector<int> values(20000);
   for (int i = 0; i < 20000; i++) values[i] = std::min(i, 20000 - i);

@@ -1,5 +1,7 @@
 #include "toolkit/core/exit.h"
 
+#include <unistd.h>
+
 #include <atomic>
 #include <cerrno>
 #include <cstdlib>
@@ -7,6 +9,8 @@
 #include <mutex>
 
 #include "platform/win/except.h"
+#include "platform/win/thread.h"
+#include "platform/win/time.h"
 #include "toolkit/core/hooks.h"
 #include "toolkit/report/exit_sequence.h"
 #include "toolkit/report/fork_lock.h"
@@ -18,6 +22,17 @@ constinit std::atomic<bool> isExiting{false};
 
 // One thread ends the process and the others wait: two that call `exit` together free the C library's list twice.
 constinit btkForkLock ending;
+constexpr uint32_t kPatience = 1000;  // milliseconds
+
+// What the process does at its end may wait for the calling thread, which therefore ends after a while. Nobody waits
+// for the first thread, and without it the system no longer tells much of the process.
+void waitForOtherEnd() {
+  constexpr uint32_t kPause = 10;
+  for (uint32_t waited = 0; !ending.try_lock(); waited += kPause) {
+    if (waited >= kPatience && gettid() != getpid()) win::ExitThread(0);
+    win::Sleep(kPause);
+  }
+}
 
 bool succeeds(const std::function<void()>& step) {
   return win::runGuarded([](const win::Failure&) { return !isExiting; }, step);
@@ -26,7 +41,8 @@ bool succeeds(const std::function<void()>& step) {
 }  // namespace
 
 void btk_exit(int32_t status) {
-  const std::lock_guard guard(ending);
+  waitForOtherEnd();
+  const std::lock_guard guard(ending, std::adopt_lock);
   if (succeeds([&] { btk_exit_low(status); })) return;
   if (succeeds([] { exit_notify_and_cleanup(BTK_EXIT_ABNORMAL); })) return;
   succeeds(notify_abnormal_exit);

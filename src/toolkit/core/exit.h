@@ -5,7 +5,7 @@
 
 // Runs what is registered for the end, then the host's exit hook (hooks.h), and ends the process. Where
 // ZEM_EXPECTED_EXIT_STATUS says `status`, it ends with 0. It comes back when something fails on the way. While
-// one thread does it, others wait.
+// one thread does it, others wait, and end when that takes long: they may be waited for.
 void btk_exit(int32_t status);
 
 int64_t btk_time64(int64_t* now);  // seconds since 1970, also stored unless null

@@ -1,13 +1,16 @@
 #include "toolkit/core/exit.h"
 
 #include <gtest/gtest.h>
+#include <unistd.h>
 
+#include <atomic>
 #include <cerrno>
 #include <thread>
 
 #include "platform/win/except.h"
 #include "platform/win/time.h"
 #include "toolkit/core/hooks.h"
+#include "toolkit/report/exit_sequence.h"
 #include "toolkit/test_child.h"
 
 TEST(Exit, DISABLED_withStatus) {
@@ -52,6 +55,27 @@ TEST(Exit, DISABLED_byTwoThreads) {
 TEST(Exit, HappensOnce) {
   const ChildResult child = runChild("Exit.DISABLED_byTwoThreads");
   EXPECT_EQ(child.output, "hook");
+  EXPECT_EQ(child.status, 3);
+}
+
+TEST(Exit, DISABLED_whileACallbackWaitsForIt) {
+  static std::atomic<bool> isEnding{false};
+  static std::thread worker([] {
+    while (!isEnding) std::this_thread::yield();
+    btk_exit(4);
+  });
+  add_exit_callback([](int32_t) {
+    isEnding = true;
+    worker.join();
+    printf("joined\n");
+  });
+  alarm(60);
+  btk_exit(3);
+}
+
+TEST(Exit, EndsAThreadThatIsWaitedFor) {
+  const ChildResult child = runChild("Exit.DISABLED_whileACallbackWaitsForIt");
+  EXPECT_EQ(child.output, "joined");
   EXPECT_EQ(child.status, 3);
 }
 

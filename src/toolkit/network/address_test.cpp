@@ -204,4 +204,20 @@ TEST(Address, HostAndPort) {
   EXPECT_EQ(btk_hostport("::1", 443), "[::1]:443");
 }
 
+TEST(Address, Order) {
+  const char* ordered[] = {"200.0.0.1", "200.0.0.2", "10.0.0.1", "::1", "fe80::1"};
+  std::vector<win::SocketAddress> addresses;
+  for (const char* text : ordered) {
+    btkParsedAddress parsed;
+    ASSERT_EQ(btk_addr_parse(text, btkAddressForm::Any, false, &parsed), Status::Done);
+    addresses.push_back(parsed.address);
+  }
+  for (size_t i = 0; i < addresses.size(); i++) {
+    for (size_t k = 0; k < addresses.size(); k++) {
+      EXPECT_EQ(btk_addr_compare(&addresses[i], &addresses[k]), (i > k) - (i < k))
+          << ordered[i] << " and " << ordered[k];
+    }
+  }
+}
+
 }  // namespace

@@ -122,6 +122,31 @@ TEST(MultiSessionServer, ServesManyClientsAtOnce) {
   EXPECT_FALSE(btkMultiSessionServer::StopServer(address));
 }
 
+TEST(MultiSessionServer, AClientThatNeverPausesDoesntHoldItsEnd) {
+  struct Impatient : EchoServer {
+    Impatient() { patience_ = btkTimeVal(0, 100000); }
+  };
+  thrEnableThreading();
+  Impatient server;
+  ASSERT_TRUE(server.Listen(0, "localhost"));
+  const btkNetAddress address(server.Port(), nullptr);
+  bool isGivenUp = false;
+  std::thread talking([&] {
+    const btkDeadline tooLong(btkTimeVal(5, 0));
+    btkSocketStream client;
+    EXPECT_TRUE(btkMultiSessionServer::OpenSession(&client, address, btkTimeVal(5, 0)));
+    while (!isGivenUp && !tooLong.HasPassed()) {
+      char byte = 'x';
+      isGivenUp = client.Socket()->Send(&byte, 1) != 1 || client.Socket()->Receive(&byte, 1) != 1;
+    }
+  });
+  while (server.SessionCount() == 0) EXPECT_TRUE(server.ServeConnection());
+  server.Shutdown();
+  EXPECT_EQ(server.SessionCount(), 0u);
+  talking.join();
+  EXPECT_TRUE(isGivenUp);
+}
+
 TEST(MultiSessionServer, ForgetsSessionsThatHaveFinished) {
   thrEnableThreading();
   EchoServer server;

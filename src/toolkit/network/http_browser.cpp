@@ -2,6 +2,7 @@
 
 #include <sstream>
 
+#include "toolkit/network/poller.h"
 #include "toolkit/processes/primitives.h"
 
 // ---- Between the engine and the reader
@@ -9,6 +10,7 @@
 namespace {
 
 constexpr size_t kMostWaiting = 1 << 20;
+const btkTimeVal kPollTime(0, 10000);
 
 }  // namespace
 
@@ -29,6 +31,7 @@ ListeningStream::~ListeningStream() {
     isStopped_ = true;
     changed_.notify_all();
   }
+  wait(btkTimeVal::Infinite(), [this] { return hasEnded_; });
   if (thread_ == win::INVALID_HANDLE) return;
   WaitStrictThread(thread_, nullptr);
   FreeStrictThread(thread_);
@@ -42,13 +45,24 @@ void ListeningStream::run() {
   changed_.notify_all();
 }
 
+// The engine may need the main thread for its work, which goes on there while that waits.
 template <class Condition>
 bool ListeningStream::wait(const btkTimeVal& timeOut, const Condition& condition) {
+  const btkDeadline deadline(timeOut);
+  const bool isMain = thrIsMainThread();
   std::unique_lock guard(lock_);
-  if (!timeOut.IsInfinite()) {
-    return changed_.wait_for(guard, std::chrono::microseconds(timeOut.Total()), condition);
+  while (!condition()) {
+    if (deadline.HasPassed()) return false;
+    const btkTimeVal left = isMain ? std::min(deadline.Left(), kPollTime) : deadline.Left();
+    if (left.IsInfinite()) {
+      changed_.wait(guard);
+    } else {
+      changed_.wait_for(guard, std::chrono::microseconds(left.Total()));
+    }
+    guard.unlock();
+    btkAsyncPollRoutine();
+    guard.lock();
   }
-  changed_.wait(guard, condition);
   return true;
 }
 

@@ -1,6 +1,7 @@
 // HTTP through a browser engine that the embedding application brings along, with its proxies, its passwords and https.
 //
-// The engine runs each request to its end on a thread of its own, and hands the answer over as it comes.
+// The engine runs each request to its end on a thread of its own, and hands the answer over as it comes. While the main
+// thread waits for it, it does what btkMainThread.poll says (poller.h).
 #pragma once
 
 #include <condition_variable>

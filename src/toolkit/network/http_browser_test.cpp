@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "toolkit/network/http_test_server.h"
+#include "toolkit/network/poller.h"
 
 namespace {
 
@@ -75,6 +76,39 @@ TEST(HttpBrowser, ABodyThatHasNoRoomIsRefused) {
   EXPECT_EQ(stream.GetStatus(), btkHTTPBrowserStream::BODY_REFUSED);
   EXPECT_EQ(stream.response.status, 413);
   EXPECT_EQ(readAll(stream), "");
+}
+
+TEST(HttpBrowser, TheMainThreadWorksWhileItWaits) {
+  static std::atomic<int> polled;
+  struct Bound : btkHTTPBrowserEngine {  // needs the main thread at each step
+    bool Perform(const btkHTTPBrowserRequest&, ListeningStream& listener) override {
+      listener.PutHeader(isServed() ? "HTTP/1.1 200 OK" : "HTTP/1.1 500 Nobody is there");
+      listener.PutBody(isServed() ? "x" : "-", 1);
+      return isServed();
+    }
+    static bool isServed() {
+      const btkDeadline deadline(btkTimeVal(2, 0));
+      const int before = polled;
+      while (polled == before && !deadline.HasPassed()) btkTimeVal(0, 1000).Sleep();
+      return polled != before;
+    }
+  };
+  btkMainThread.poll = [] { return int32_t{++polled}; };
+  Bound engine;
+  {
+    btkHTTPBrowserStream stream(&engine);
+    EXPECT_TRUE(stream.Get("http://host/"));
+    EXPECT_EQ(readAll(stream), "x");
+    EXPECT_EQ(stream.State(), BTK_STREAM_END);
+  }
+  {
+    btkHTTPBrowserStream stream(&engine);
+    EXPECT_TRUE(stream.Get("http://host/"));
+    const int before = polled;
+    stream.Close();
+    EXPECT_GT(polled, before) << "also for an engine that has to stop";
+  }
+  btkMainThread = {};
 }
 
 }  // namespace

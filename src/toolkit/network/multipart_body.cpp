@@ -48,10 +48,18 @@ btkMPHeader* btkMPHeaders::first(std::string_view name) {
 
 bool btkMPHeaders::AddHeader(std::string_view name, std::string_view value,
                              std::optional<btkMPParameters> parameters) {
+  for (const auto& [key, text] : parameters.value_or(btkMPParameters())) {
+    if (text.find('"') != text.npos) return false;
+  }
+  return add(name, value, std::move(parameters));
+}
+
+bool btkMPHeaders::add(std::string_view name, std::string_view value,
+                       std::optional<btkMPParameters> parameters) {
   if (!parameters && (value.empty() || value == GetValue(name))) return false;
   if (!isOneLine(name) || !isOneLine(value)) return false;
   for (const auto& [key, text] : parameters.value_or(btkMPParameters())) {
-    if (!isOneLine(key) || !isOneLine(text) || text.find('"') != text.npos) return false;
+    if (!isOneLine(key) || !isOneLine(text)) return false;
   }
   headers_.push_back({std::string(name), std::string(value), std::move(parameters)});
   return true;
@@ -63,7 +71,7 @@ bool btkMPHeaders::ParseLine(std::string_view line) {
   line = withoutBlanks(line);
   const bool hasParameters = line.find(';') != line.npos;
   const std::string_view value = httpTakeUntil(&line, ';');
-  AddHeader(name, value, hasParameters ? std::optional(parametersOf(line)) : std::nullopt);
+  add(name, value, hasParameters ? std::optional(parametersOf(line)) : std::nullopt);
   return true;
 }
 
@@ -108,7 +116,10 @@ std::string btkMPHeaders::ToString() const {
   for (const btkMPHeader& header : headers_) {
     text += header.name + ": " + header.value;
     for (const auto& [name, value] : header.parameters.value_or(btkMPParameters())) {
-      text += "; " + name + "=\"" + value + "\"";
+      text += "; " + name + "=\"";
+      // Others may send quotes, which would end the parameter here. Browsers write them like this.
+      for (const char c : value) text += c == '"' ? "%22" : std::string(1, c);
+      text += '"';
     }
     text += "\r\n";
   }
@@ -173,14 +184,17 @@ bool btkOMPStream::Close(bool writesBoundary) {
 void btkIMPStream::Open(btkIStream* source, std::string_view boundary) {
   source_ = source;
   parts_.Attach(source->InputBuffer(), boundary);
+  base64_.Release();
   Attach(&parts_, btkAsciiSerializer::Instance());
 }
 
 bool btkIMPStream::NextPart() {
   const bool isThere = parts_.NextPart();
+  base64_.Release();
   Attach(&parts_, Serializer());
   if (!isThere) SetState(BTK_STREAM_END);
-  if (!isThere && IsCut()) source_->SetState(BTK_STREAM_END);  // it was read behind its back
+  // It was read behind its back.
+  if (!isThere && source_->IsCut()) source_->SetState(BTK_STREAM_END);
   return isThere;
 }
 

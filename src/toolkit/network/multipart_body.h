@@ -49,6 +49,8 @@ class btkMPHeaders {
 
  private:
   btkMPHeader* first(std::string_view name);
+  bool add(std::string_view name, std::string_view value,
+           std::optional<btkMPParameters> parameters);
 
   std::vector<btkMPHeader> headers_;
 };
@@ -84,7 +86,10 @@ class btkIMPStream : public btkIStream {
   bool
   NextPart();  // whatever of the last one wasn't read. False: there is none, or the stream is BAD
   void DecodeBase64();  // from here to the end of the part
-  bool IsCut() const override { return source_ && source_->IsCut(); }
+  // Also a body without its last boundary, and a part that is no Base64.
+  bool IsCut() const override {
+    return (source_ && source_->IsCut()) || parts_.IsCut() || base64_.IsDamaged();
+  }
 
  private:
   btkIStream* source_ = nullptr;

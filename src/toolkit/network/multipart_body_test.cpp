@@ -25,6 +25,7 @@ TEST(MultipartHeaders, Lines) {
       {"Content-Disposition: form-data; name; size=3",
        "Content-Disposition: form-data; name; size=\"3\"\r\n"},
       {"a: b; c=\"d;e\"; f=\"g", "a: b; c=\"d;e\"; f=\"g\"\r\n"},
+      {"a: b; c=it\"s.txt; d=e", "a: b; c=\"it%22s.txt\"; d=\"e\"\r\n"},
       {"a:b", "a: b\r\n"},
       {"a:", ""},
   };
@@ -121,6 +122,35 @@ TEST(MultipartBody, WeReadWhatPythonWrites) {
   body.DecodeBase64();
   EXPECT_TRUE(readAll(body) == bytes(10000));
   EXPECT_FALSE(body.NextPart());
+}
+
+TEST(MultipartBody, ABodyThatWasCutIsBad) {
+  const std::string part = "--b\r\ncontent-transfer-encoding: BASE64\r\n\r\n";
+  const struct {
+    const char* name;
+    std::string body;
+    uint32_t state, end;  // of the part and behind it
+  } cases[] = {
+      {"whole", part + "YWJj\r\n--b--", BTK_STREAM_END, BTK_STREAM_END},
+      {"without its last boundary", part + "YWJj\r\n", BTK_STREAM_BAD, BTK_STREAM_BAD},
+      {"cut in the last boundary", part + "YWJj\r\n--b", BTK_STREAM_BAD, BTK_STREAM_BAD},
+      {"damaged part", part + "YWJjZA==ZWZn\r\n--b--", BTK_STREAM_BAD, BTK_STREAM_END},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    std::stringbuf buffer(c.body);
+    btkIStream source;
+    source.Attach(&buffer, btkAsciiSerializer::Instance());
+    btkIMPStream body;
+    body.Open(&source, "b");
+    ASSERT_TRUE(body.NextPart());
+    btkMPHeaders().Read(body);
+    body.DecodeBase64();
+    readAll(body);
+    EXPECT_EQ(body.State(), c.state);
+    EXPECT_FALSE(body.NextPart());
+    EXPECT_EQ(body.State(), c.end);
+  }
 }
 
 }  // namespace

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "platform/win/error.h"
+#include "toolkit/network/silent_host.h"
 #include "toolkit/network/socket_stream.h"
 #include "toolkit/runtime/table.h"
 
@@ -72,15 +73,10 @@ TEST(Socket, AServerStartsAgainOnItsPort) {
 }
 
 TEST(Socket, ConnectingEndsInTime) {
-  struct Full : btkAcceptSocket {
-    bool ListenHandle() override { return btk_listen(handle_, 0) == 0; }
-  } full;
-  ASSERT_TRUE(full.Listen(0, win::FAMILY_IPV4, "127.0.0.1"));
-  btkStreamSocket first, second, third;
-  first.ConnectHost("127.0.0.1", full.LocalPort(), 0, kMoment);
-  second.ConnectHost("127.0.0.1", full.LocalPort(), 0, kMoment);
-  EXPECT_FALSE(third.ConnectHost("127.0.0.1", full.LocalPort(), 0, kMoment));
-  EXPECT_FALSE(third.IsOpen());
+  const SilentHost host;
+  btkStreamSocket socket;
+  EXPECT_FALSE(socket.ConnectHost("127.0.0.1", host.LocalPort(), 0, kMoment));
+  EXPECT_FALSE(socket.IsOpen());
 }
 
 // ---- Transfers
@@ -174,6 +170,22 @@ TEST(SocketStream, SilenceEndsInTime) {
   connection.client >> c;
   EXPECT_EQ(c, 'x');
   EXPECT_FALSE(connection.client.IsTimedOut());
+}
+
+TEST(SocketStream, WhoDoesntListenMayHaveSpoken) {
+  Connection connection;
+  btkSocketStream& client = connection.client;
+  connection.peer << "busy" << btkFlush;
+  client.Socket()->SetSendTimeout(kMoment);
+  const std::string much(1 << 20, 'x');
+  while (client.Socket()->Send(much.data(), 1 << 20) > 0) continue;
+  client << "question";  // waits for ever
+  btkString text;
+  client >> text;
+  EXPECT_EQ(text, "busy");
+  char byte;
+  EXPECT_EQ(client.Read(&byte, 1), 0) << "nobody will answer";
+  EXPECT_EQ(client.State(), BTK_STREAM_BAD);
 }
 
 TEST(SocketStream, TellsWhetherAValueHasRoom) {

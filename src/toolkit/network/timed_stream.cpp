@@ -16,8 +16,7 @@ class btkTimedSocketStream::TimedSocket : public btkStreamSocket {
   }
   bool isReady(Condition condition) const {
     // A peer that never pauses has no more time than others.
-    const Waited waited =
-        deadline_->HasPassed() ? TimedOut : WaitFor(deadline_->Left(), condition);
+    const Waited waited = deadline_->HasPassed() ? TimedOut : WaitFor(deadline_->Left(), condition);
     if (waited == TimedOut) win::SetLastError(win::SOCKET_TIMED_OUT);
     return waited == Ready;
   }

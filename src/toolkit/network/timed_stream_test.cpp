@@ -25,6 +25,20 @@ TEST(TimedStream, ASlowPeerHasOneDeadline) {
   peer.join();
 }
 
+TEST(TimedStream, WhatHasComeDoesntProlongIt) {
+  btkServerSocket server;
+  ASSERT_TRUE(server.Listen(0, "localhost"));
+  btkTimedSocketStream stream;
+  ASSERT_TRUE(stream.Connect(btkNetAddress(server.Port(), "localhost"), btkTimeVal(5, 0)));
+  const std::unique_ptr<btkStreamSocket> peer = server.Accept(btkTimeVal(5, 0));
+  ASSERT_TRUE(peer && peer->Send("x", 1) == 1);
+  ASSERT_EQ(stream.Socket()->WaitFor(btkTimeVal(5, 0), btkSocket::ToRead), btkSocket::Ready);
+  stream.SetDeadline(btkTimeVal());
+  char byte;
+  EXPECT_EQ(stream.Read(&byte, 1), 0);
+  EXPECT_EQ(stream.State(), BTK_STREAM_BAD);
+}
+
 TEST(TimedStream, APeerThatDoesNotListenHasOneToo) {
   btkServerSocket server;
   ASSERT_TRUE(server.Listen(0, "localhost"));

@@ -5,10 +5,13 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <atomic>
 #include <cstdlib>
 #include <filesystem>
+#include <fstream>
 #include <set>
 #include <string>
+#include <thread>
 
 #include "platform/plat/path.h"
 #include "platform/plat/test_folder.h"
@@ -196,11 +199,15 @@ TEST(Trees, WhatCantBeCopiedIsReportedAndTheRestCopied) {
   EXPECT_FALSE(tree.CopyTo(at(folder.path + "third")));
 }
 
+bool hasOtherDisk(const TestFolder& folder) {
+  struct stat here, there;
+  return stat(folder.path.c_str(), &here) == 0 && stat("/dev/shm", &there) == 0 &&
+         here.st_dev != there.st_dev;
+}
+
 TEST(Trees, AreMovedToAnotherDisk) {
   const TestFolder folder;
-  struct stat here, there;
-  stat(folder.path.c_str(), &here);
-  if (stat("/dev/shm", &there) != 0 || here.st_dev == there.st_dev) GTEST_SKIP() << "no other disk";
+  if (!hasOtherDisk(folder)) GTEST_SKIP() << "no other disk";
   folder.write("tree/sub/f", std::string(5000, 'f'));
   fs::create_symlink("nowhere", folder.path + "tree/link");
   fs::permissions(folder.path + "tree", fs::perms{0750});
@@ -221,6 +228,60 @@ TEST(Trees, AreMovedToAnotherDisk) {
   EXPECT_EQ(folder.read("back/sub/f").size(), 5000u);
   EXPECT_EQ(fs::read_symlink(folder.path + "back/link"), "nowhere");
   EXPECT_EQ(fs::status(folder.path + "back").permissions(), fs::perms{0750});
+}
+
+TEST(Trees, AMoveToAnotherDiskTakesWhatOthersSaveMeanwhile) {
+  const TestFolder folder;
+  if (!hasOtherDisk(folder)) GTEST_SKIP() << "no other disk";
+  for (int i = 0; i < 300; i++) folder.write("tree/" + std::to_string(i), std::string(10000, 'x'));
+  const std::string other = "/dev/shm/entrytest" + std::to_string(getpid());
+  std::atomic<bool> isOver = false;
+  bool isSaved = false;
+  std::thread somebody([&] {
+    std::error_code error;
+    while (!isOver && (!fs::exists(other, error) || fs::is_empty(other, error))) {}
+    isSaved = std::ofstream(folder.path + "tree/late").good();
+  });
+  btkFSEntry target = at(other);
+  EXPECT_TRUE(at(folder.path + "tree").Rename(target, 0)) << target.GetStatus();
+  isOver = true;
+  somebody.join();
+  EXPECT_EQ(fs::exists(other + "/late"), isSaved);
+  EXPECT_TRUE(fs::is_empty(folder.path));
+  EXPECT_TRUE(target.RemoveTree());
+}
+
+TEST(Trees, AMoveToAnotherDiskIsWholeOrNone) {
+  const OrdinaryUser user;
+  if (!user.hasTemporaryFolder()) GTEST_SKIP() << "only root gets at files here";
+  const TestFolder folder;
+  if (!hasOtherDisk(folder)) GTEST_SKIP() << "no other disk";
+  folder.write("closed/tree/readonly/f", "f");
+  folder.write("closed/tree/g", "g");
+  chmod((folder.path + "closed/tree/readonly").c_str(), 0555);
+  chmod((folder.path + "closed").c_str(), 0555);
+  btkFSEntry tree = at(folder.path + "closed/tree");
+  btkFSEntry target = at("/dev/shm/entrytest" + std::to_string(getpid()));
+  EXPECT_FALSE(tree.Rename(target, 0));  // it couldn't be taken out of its folder
+  EXPECT_FALSE(target.Exists());
+  EXPECT_EQ(folder.read("closed/tree/readonly/f") + folder.read("closed/tree/g"), "fg");
+  chmod((folder.path + "closed").c_str(), 0755);
+  EXPECT_TRUE(tree.Rename(target, 0)) << target.GetStatus();
+  EXPECT_TRUE(fs::is_empty(folder.path + "closed"));
+  const std::string moved = plat::ExistingPath(target.MB()) + "/readonly";
+  EXPECT_TRUE(fs::exists(moved + "/f"));
+  EXPECT_EQ(fs::status(moved).permissions(), fs::perms{0555});
+  fs::permissions(moved, fs::perms{0755});
+  EXPECT_TRUE(target.RemoveTree());
+}
+
+TEST(Trees, ThatAreSpeltOtherwiseStay) {
+  const TestFolder folder;
+  folder.write("Keep/x", "x");
+  folder.write("Up.txt", "x");
+  EXPECT_FALSE(at(folder.path + "keep").RemoveTree());
+  EXPECT_EQ(RemovePath(at(folder.path + "up.txt").MB()), BTK_FS_NOT_FOUND);
+  EXPECT_TRUE(folder.has("Keep/x") && folder.has("Up.txt"));
 }
 
 TEST(Entry, FilesAreCopiedAndLinked) {

@@ -1,12 +1,14 @@
 #include "toolkit/paths/file_operations.h"
 
 #include <dirent.h>
+#include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
 #include <cerrno>
 #include <filesystem>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "platform/plat/file.h"
@@ -79,7 +81,7 @@ btkFSStatus RemovePath(const char* path) {
 }
 
 btkFSStatus RemoveTree(const char* path) {
-  if (plat::RemoveTree(path)) return BTK_FS_OK;
+  if (plat::ExistsAsSpelt(path) && plat::RemoveTree(path)) return BTK_FS_OK;
   win::FailByErrno();
   return btk_fs_error();
 }
@@ -88,10 +90,28 @@ btkFSStatus RemoveTree(const char* path) {
 
 namespace {
 
+enum class Copy { All, Changes };  // changes: what the target has already stays
+
 // Each answers 0 or an errno value.
-int copyFolder(const std::string& from, const std::string& to);
+int copyFolder(const std::string& from, const std::string& to, Copy what);
 
 int reasonOf(bool isDone) { return isDone ? 0 : errno; }
+
+bool isSameTime(const timespec& a, const timespec& b) {
+  return a.tv_sec == b.tv_sec && a.tv_nsec == b.tv_nsec;
+}
+
+// Copies keep the times of files. A disk that doesn't costs a second copy.
+bool isCopied(const std::string& from, const std::string& to) {
+  struct stat source, copy;
+  if (lstat(from.c_str(), &source) != 0 || lstat(to.c_str(), &copy) != 0) return false;
+  if (S_ISLNK(source.st_mode) && S_ISLNK(copy.st_mode)) {
+    std::error_code error;
+    return std::filesystem::read_symlink(from, error) == std::filesystem::read_symlink(to, error);
+  }
+  return S_ISREG(source.st_mode) && S_ISREG(copy.st_mode) && source.st_size == copy.st_size &&
+         isSameTime(source.st_mtim, copy.st_mtim);
+}
 
 int copyLink(const std::string& from, const std::string& to) {
   std::error_code error;
@@ -108,38 +128,40 @@ int copyLink(const std::string& from, const std::string& to) {
 }
 
 // A folder. Nobody else looks into a new one before it is complete.
-int copyToNew(const std::string& from, const std::string& to) {
+int copyToNew(const std::string& from, const std::string& to, Copy what = Copy::All) {
   struct stat info, old;
   if (stat(from.c_str(), &info) != 0) return errno;
   const bool isNew = mkdir(to.c_str(), 0700) == 0;
   if (!isNew && (errno != EEXIST || lstat(to.c_str(), &old) != 0)) return errno;
   if (!isNew && !S_ISDIR(old.st_mode)) return EEXIST;  // a link would lead out of the target
-  const int reason = copyFolder(from, to);
+  const int reason = copyFolder(from, to, what);
   if (isNew && chmod(to.c_str(), info.st_mode & 0777) != 0 && reason == 0) return errno;
   return reason;
 }
 
-int copyAny(const std::string& from, const std::string& to) {
+int copyAny(const std::string& from, const std::string& to, Copy what) {
   struct stat info;
+  if (what == Copy::Changes && isCopied(from, to)) return 0;
   if (lstat(from.c_str(), &info) != 0) return errno;
   if (S_ISLNK(info.st_mode)) return copyLink(from, to);
-  if (S_ISDIR(info.st_mode)) return copyToNew(from, to);
+  if (S_ISDIR(info.st_mode)) return copyToNew(from, to, what);
   return reasonOf(plat::CopyFile(from.c_str(), to.c_str()));
 }
 
-int copyFolder(const std::string& from, const std::string& to) {
+int namesIn(const std::string& folder, std::vector<std::string>* names) {
+  return reasonOf(plat::ForEachEntry(opendir(folder.c_str()), [&](const dirent& entry) {
+    const std::string name = entry.d_name;
+    if (name != "." && name != "..") names->push_back(name);
+  }));
+}
+
+int copyFolder(const std::string& from, const std::string& to, Copy what) {
   std::vector<std::string> names;
-  int first = 0;
-  if (!plat::ForEachEntry(opendir(from.c_str()), [&](const dirent& entry) {
-        const std::string name = entry.d_name;
-        if (name != "." && name != "..") names.push_back(name);
-      })) {
-    first = errno;
-  }
+  int first = namesIn(from, &names);
   for (const std::string& name : names) {
     // No caller could name one with a backslash.
     const int reason =
-        name.find('\\') != name.npos ? EINVAL : copyAny(from + "/" + name, to + "/" + name);
+        name.find('\\') != name.npos ? EINVAL : copyAny(from + "/" + name, to + "/" + name, what);
     if (first == 0) first = reason;
   }
   return first;
@@ -151,15 +173,84 @@ btkFSStatus copyFile(const btkFSEntry& source, const btkFSEntry& target) {
   return btk_CopyFileA(source.MB(), place.MB(), false) ? BTK_FS_OK : btk_fs_error();
 }
 
-// What can't be copied whole isn't moved at all.
-int moveToOtherDisk(const std::string& from, const std::string& to) {
+// ---- To another disk
+
+// Folders that were read-only, the outer ones first.
+using Locked = std::vector<std::pair<std::string, mode_t>>;
+
+// So that all in the tree can be removed.
+int unlock(const std::string& folder, Locked* locked) {
+  const auto isOpen = [&] {
+    return faccessat(AT_FDCWD, folder.c_str(), R_OK | W_OK | X_OK, AT_EACCESS) == 0;
+  };
   struct stat info;
-  if (stat(from.c_str(), &info) != 0 || mkdir(to.c_str(), 0700) != 0) return errno;
-  int reason = copyFolder(from, to);
-  if (reason == 0) reason = reasonOf(chmod(to.c_str(), info.st_mode & 0777) == 0);
-  if (reason == 0) return reasonOf(plat::RemoveTree(from.c_str()));
-  plat::RemoveTree(to.c_str());
+  if (!isOpen()) {
+    if (stat(folder.c_str(), &info) != 0) return errno;
+    if (chmod(folder.c_str(), (info.st_mode & 07777) | S_IRWXU) != 0) return errno;
+    locked->emplace_back(folder, info.st_mode & 07777);
+    if (!isOpen()) return errno;
+  }
+  std::vector<std::string> names;
+  int reason = namesIn(folder, &names);
+  for (const std::string& name : names) {
+    const std::string path = folder + "/" + name;
+    const bool isFolder = lstat(path.c_str(), &info) == 0 && S_ISDIR(info.st_mode);
+    if (reason == 0 && isFolder) reason = unlock(path, locked);
+  }
   return reason;
+}
+
+void lockAgain(const Locked& locked) {
+  for (size_t i = locked.size(); i-- > 0;) chmod(locked[i].first.c_str(), locked[i].second);
+}
+
+// Gives it a name that nobody knows.
+int setAside(const std::string& folder, std::string* aside) {
+  *aside = folder + ".moved-";
+  if (!plat::TemporaryFolder(aside)) return errno;
+  const int reason = reasonOf(rename(folder.c_str(), aside->c_str()) == 0);
+  if (reason != 0) rmdir(aside->c_str());
+  return reason;
+}
+
+int copyMode(const std::string& from, const std::string& to) {
+  struct stat info;
+  return reasonOf(stat(from.c_str(), &info) == 0 && chmod(to.c_str(), info.st_mode & 0777) == 0);
+}
+
+void removeCopy(const std::string& folder) {
+  Locked locked;
+  unlock(folder, &locked);
+  plat::RemoveTree(folder.c_str());
+}
+
+// What can't be copied whole, or can't be removed then, isn't moved at all. Before it goes the tree is set aside: who
+// still works in it fails instead of losing files.
+int moveToOtherDisk(const std::string& from, const std::string& to) {
+  if (mkdir(to.c_str(), 0700) != 0) return errno;
+  std::string aside;
+  Locked locked;
+  int reason = copyFolder(from, to, Copy::All);
+  if (reason == 0) reason = setAside(from, &aside);
+  const bool isAside = reason == 0;
+  if (reason == 0) reason = copyFolder(aside, to, Copy::Changes);
+  if (reason == 0) reason = copyMode(aside, to);
+  if (reason == 0) reason = unlock(aside, &locked);
+  if (reason == 0) {
+    reason = reasonOf(plat::RemoveTree(aside.c_str()));
+  } else {
+    removeCopy(to);
+  }
+  if (reason != 0) lockAgain(locked);
+  if (reason != 0 && isAside) rename(aside.c_str(), from.c_str());
+  return reason;
+}
+
+// The name for the system of what is moved.
+std::string pathOf(const char* name) {
+  std::string path = plat::NewPath(name);
+  while (path.size() > 1 && path.ends_with('/')) path.pop_back();
+  return path;
 }
 
 }  // namespace
@@ -167,11 +258,11 @@ int moveToOtherDisk(const std::string& from, const std::string& to) {
 // The system moves files alone to another disk, and a drive has several.
 bool MovePath(const char* from, const char* to, uint32_t flags) {
   if (btk_MoveFileExA(from, to, flags)) return true;
-  const std::string source = plat::ExistingPath(from);
+  const std::string source = pathOf(from);
   if (win::GetLastError() != win::ERROR_OTHER_DISK || !plat::IsDirectory(source.c_str())) {
     return false;
   }
-  errno = moveToOtherDisk(source, plat::NewPath(to));
+  errno = moveToOtherDisk(source, pathOf(to));
   return errno == 0 || win::FailByErrno();
 }
 
@@ -181,7 +272,7 @@ btkFSStatus CopyEntry(const btkFSEntry& source, const btkFSEntry& target) {
   if (btk_path_lies_in(target.MB(), source.MB())) return BTK_FS_IN_USE;
   const std::string from = plat::ExistingPath(source.MB());
   if (plat::IsDirectory(target.MB())) {
-    errno = copyFolder(from, plat::ExistingPath(target.MB()));
+    errno = copyFolder(from, plat::ExistingPath(target.MB()), Copy::All);
   } else {
     if (!CreateParentTree(target)) return btk_fs_error();
     errno = copyToNew(from, plat::NewPath(target.MB()));

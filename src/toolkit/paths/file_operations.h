@@ -27,7 +27,7 @@ bool btk_create_directory(const char* path);
 bool CreateDirectoryTree(const char* path);      // with its parents. False when it was there
 bool CreateParentTree(const btkFSEntry& entry);  // true when it was there
 
-// The first reason, while the rest goes on.
+// What is spelt like this alone. The first reason, while the rest goes on.
 btkFSStatus RemoveTree(const char* path);
 btkFSStatus RemovePath(const char* path);  // a file, a link or an empty folder
 
@@ -35,7 +35,9 @@ btkFSStatus RemovePath(const char* path);  // a file, a link or an empty folder
 // target, which is made when it is missing; no folder can go into itself. A source that is a link is followed.
 btkFSStatus CopyEntry(const btkFSEntry& source, const btkFSEntry& target);
 
-bool MovePath(const char* from, const char* to, uint32_t flags);  // win::MOVE_OVER
+// `flags`: win::MOVE_OVER. A failure leaves `from` whole; only when a moved tree can't be removed from its old disk, some
+// of it may be in `to` alone.
+bool MovePath(const char* from, const char* to, uint32_t flags);
 
 // Whether `path`, which may be missing, is the folder or lies in it, whatever links lead there.
 bool btk_path_lies_in(const char* path, const char* folder);

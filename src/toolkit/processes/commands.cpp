@@ -30,6 +30,7 @@ constexpr int32_t kTraceCommands = 98765;  // a run mode
 
 btkCommandHook startHook = nullptr;
 btkCommandHook endHook = nullptr;
+btkEventHook eventHook = nullptr;
 
 // Calls the hooks around a launch, also around one that fails.
 class Hooks {
@@ -140,6 +141,12 @@ win::Handle btk_run_detached_handle(const char* command, bool byShell) {
 
 btkCommandHook btk_set_command_start_hook(btkCommandHook hook) { return startHook = hook; }
 btkCommandHook btk_set_command_end_hook(btkCommandHook hook) { return endHook = hook; }
+
+btkEventHook btk_set_event_hook(btkEventHook hook) { return eventHook = hook; }
+void btk_call_event_hook(void* a, void* b, void* c, void* d, void* e, void* f, void* g, void* h,
+                         void* i, void* j) {
+  if (eventHook) eventHook(a, b, c, d, e, f, g, h, i, j);
+}
 
 // ---- Commands
 

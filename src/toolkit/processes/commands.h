@@ -33,6 +33,13 @@ using btkCommandHook = void (*)();
 btkCommandHook btk_set_command_start_hook(btkCommandHook hook);
 btkCommandHook btk_set_command_end_hook(btkCommandHook hook);
 
+// For an application's own events, which nobody here raises. The hook gets what the call got; without one, nothing
+// happens.
+using btkEventHook = void (*)(void*, void*, void*, void*, void*, void*, void*, void*, void*, void*);
+btkEventHook btk_set_event_hook(btkEventHook hook);  // answers it
+void btk_call_event_hook(void* a, void* b, void* c, void* d, void* e, void* f, void* g, void* h,
+                         void* i, void* j);
+
 // ---- Commands and their exit codes; -1 when there is none
 
 enum btkCommandMode : int32_t {

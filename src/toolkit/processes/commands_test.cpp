@@ -62,6 +62,23 @@ TEST(Commands, HooksStandAroundThem) {
   EXPECT_EQ(calls, "<><>");
 }
 
+TEST(Commands, EventsGoToTheirHook) {
+  static std::string got;
+  static char letters[] = "abcdefghij";
+  const auto call = [] {
+    char* const l = letters;
+    btk_call_event_hook(l, l + 1, l + 2, l + 3, l + 4, l + 5, l + 6, l + 7, l + 8, l + 9);
+  };
+  call();
+  btk_set_event_hook([](auto... arguments) {
+    for (void* argument : {arguments...}) got += *static_cast<char*>(argument);
+  });
+  call();
+  btk_set_event_hook(nullptr);
+  call();
+  EXPECT_EQ(got, letters);
+}
+
 // A name that was bound stays so for the life of the process.
 TEST(Commands, DISABLED_application) {
   static std::string given;

@@ -21,9 +21,8 @@ constexpr int32_t kHighestExtension = 999;
 constinit btkForkLock lock;
 char verbText[kRoom] = "Open with Lumo";
 char applicationId[kRoom] = "Lumo_Vestar";
-int32_t highest = -1;  // of the extensions that are there; -1: not read yet
-// The highest version that this process has dealt with. File access asks for each file.
-constinit std::atomic<int32_t> seen{0};
+// Of the extensions that are there; -1: not read yet. File access asks for each file, so it is read without the lock.
+constinit std::atomic<int32_t> highest{-1};
 
 int32_t store(char (&place)[kRoom], const char* text) {
   std::string kept = text;
@@ -64,9 +63,8 @@ bool registerExtension(int32_t version) {
 
 int32_t register_versioned_file_types(int32_t version) {
   version = std::min(version, kHighestExtension);
-  if (version <= seen) return 0;
+  if (version <= highest) return 0;
   const std::lock_guard guard(lock);
-  seen = std::max<int32_t>(seen, version);
   if (highest == -1) {
     uint32_t stored = 0;
     reg_read_dword(win::CURRENT_USER, kSettingsKey, kRegistered, &stored);

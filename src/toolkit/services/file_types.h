@@ -9,8 +9,8 @@
 #include "platform/win/registry.h"
 
 // Extensions up to this version, as far as they aren't there: the last one it came to, 0 when nothing was
-// done. They wait until the host has stored the command and the icon of the class. A version that isn't the highest so
-// far costs nothing, so that it can be asked for each file.
+// done. They wait until the host has stored the command and the icon of the class. A version that is there costs
+// nothing, so that it can be asked for each file.
 int32_t register_versioned_file_types(int32_t version);
 
 // At most 259 bytes, which is also the answer.

@@ -153,7 +153,7 @@ class VersionedFileTypes : public Services {
 };
 
 TEST_F(VersionedFileTypes, DISABLED_register) {
-  EXPECT_EQ(register_versioned_file_types(5), 0);  // the host hasn't stored its command
+  EXPECT_EQ(register_versioned_file_types(9), 0);  // the host hasn't stored its command
   storeClass();
   reg_write_dword(win::CLASSES_ROOT, ".7", "other", 1);
   EXPECT_EQ(register_versioned_file_types(9), 9);

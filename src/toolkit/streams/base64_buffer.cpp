@@ -8,6 +8,7 @@
 void btkBase64StreamBuf::Attach(std::streambuf* device, size_t chunk) {
   assert(device && chunk > 0);
   device_ = device;
+  isDamaged_ = false;
   const size_t groups = (chunk - 1) / 3 + 1;
   raw_.resize(3 * groups);
   encoded_.resize(4 * groups);
@@ -17,6 +18,7 @@ void btkBase64StreamBuf::Attach(std::streambuf* device, size_t chunk) {
 
 void btkBase64StreamBuf::Release() {
   device_ = nullptr;
+  isDamaged_ = false;
   setg(nullptr, nullptr, nullptr);
   setp(nullptr, nullptr);
 }
@@ -43,7 +45,7 @@ std::streambuf::int_type btkBase64StreamBuf::overflow(int_type c) {
 
 std::streambuf::int_type btkBase64StreamBuf::underflow() {
   if (gptr() < egptr()) return traits_type::to_int_type(*gptr());
-  if (!device_) return traits_type::eof();
+  if (!device_ || isDamaged_) return traits_type::eof();
   size_t count = 0;
   while (count < encoded_.size()) {
     char* const to = encoded_.data() + count;
@@ -55,6 +57,7 @@ std::streambuf::int_type btkBase64StreamBuf::underflow() {
   }
   // Data that were cut end with their last whole group.
   const auto decoded = btk_base64_bytes({encoded_.data(), count / 4 * 4});
+  isDamaged_ = !decoded || count % 4 != 0;
   if (!decoded || decoded->empty()) return traits_type::eof();
   std::copy(decoded->begin(), decoded->end(), raw_.begin());
   setg(raw_.data(), raw_.data(), raw_.data() + decoded->size());

@@ -16,6 +16,7 @@ class btkBase64StreamBuf : public std::streambuf {
   void Attach(std::streambuf* device, size_t chunk);
   void Release();
   bool Finish();  // writes what is left, padded. False: the device didn't take all of it
+  bool IsDamaged() const { return isDamaged_; }  // what was read was cut, or no Base64
 
  protected:
   int_type overflow(int_type c) override;  // the end of file finishes, and gives 0 when that worked
@@ -28,4 +29,5 @@ class btkBase64StreamBuf : public std::streambuf {
   std::streambuf* device_ = nullptr;
   std::vector<char> raw_;  // a multiple of three, so that only the end is padded
   std::vector<char> encoded_;
+  bool isDamaged_ = false;
 };

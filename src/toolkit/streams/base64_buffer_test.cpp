@@ -44,6 +44,23 @@ TEST(Base64Buffer, DataThatWereCutEndWithAWholeGroup) {
   std::stringbuf source("YWJjYW");
   btkBase64StreamBuf buffer(&source, 4096);
   EXPECT_EQ(readAll(buffer), "abc");
+  EXPECT_TRUE(buffer.IsDamaged());
+}
+
+TEST(Base64Buffer, TellsWhatIsNoBase64) {
+  const struct {
+    const char *text, *bytes;
+    bool isDamaged;
+  } cases[] = {{"YWJj\r\nZA==\r\n", "abcd", false},
+               {"YWJjZA==ZWZn", "", true},
+               {"YWJj=WJjYWJj", "abc", true}};  // nothing comes behind the damage
+  for (const auto& c : cases) {
+    std::stringbuf source(c.text);
+    btkBase64StreamBuf buffer(&source, c.isDamaged && *c.bytes ? 3 : 4096);
+    EXPECT_EQ(readAll(buffer), c.bytes);
+    EXPECT_EQ(readAll(buffer), "");
+    EXPECT_EQ(buffer.IsDamaged(), c.isDamaged) << c.text;
+  }
 }
 
 TEST(Base64Buffer, TellsWhenItsDeviceIsFull) {

@@ -112,12 +112,20 @@ bool btkFileBuf::writePending() {
     if (*next == '\n' && !isBinary()) bytes += '\r';
     bytes += *next;
   }
+  return write(bytes.data(), static_cast<int64_t>(bytes.size()));
+}
+
+bool btkFileBuf::write(const char* bytes, int64_t count) {
   // Others may have appended meanwhile.
   if (!(mode_ & BTK_FILE_APPEND ? end(&start_) : moveTo(start_))) return false;
-  uint32_t done = 0;
-  const auto size = static_cast<uint32_t>(bytes.size());
-  if (!win::WriteFile(file_, bytes.data(), size, &done) || done != size) return false;
-  start_ += size;
+  while (count > 0) {
+    const auto piece = static_cast<uint32_t>(std::min<int64_t>(count, INT32_MAX));
+    uint32_t done = 0;
+    if (!win::WriteFile(file_, bytes, piece, &done) || done != piece) return false;
+    start_ += piece;
+    bytes += piece;
+    count -= piece;
+  }
   return true;
 }
 
@@ -199,6 +207,12 @@ std::streambuf::int_type btkFileBuf::overflow(int_type c) {
   area_.resize(kAreaSize);
   setp(area_.data(), area_.data() + area_.size());
   return sputc(traits_type::to_char_type(c));
+}
+
+std::streamsize btkFileBuf::xsputn(const char* bytes, std::streamsize count) {
+  const bool isLarge = count > static_cast<std::streamsize>(kAreaSize);
+  if (!isLarge || !isBinary()) return std::streambuf::xsputn(bytes, count);
+  return mode_ & BTK_FILE_WRITE && settle() && write(bytes, count) ? count : 0;
 }
 
 int btkFileBuf::sync() {

@@ -26,7 +26,8 @@ enum btkFileMode : uint32_t {
   BTK_FILE_BINARY = 32,
 };
 
-// One position for reading and writing. Bytes wait for one of the two at a time.
+// One position for reading and writing. Bytes wait for one of the two at a time. Large pieces for a binary file don't
+// wait.
 class btkFileBuf : public std::streambuf {
  public:
   btkFileBuf() = default;
@@ -46,6 +47,7 @@ class btkFileBuf : public std::streambuf {
  protected:
   int_type underflow() override;
   int_type overflow(int_type c) override;
+  std::streamsize xsputn(const char* bytes, std::streamsize count) override;
   int sync() override;
   pos_type seekoff(off_type offset, std::ios_base::seekdir from,
                    std::ios_base::openmode which) override;
@@ -59,6 +61,7 @@ class btkFileBuf : public std::streambuf {
   int64_t position() const;
   bool settle();
   bool writePending();
+  bool write(const char* bytes, int64_t count);  // at start_, which moves behind them
   void dropAreas();
   bool isLineEnd(size_t at) const { return raw_.compare(at, 2, "\r\n") == 0; }
 

@@ -76,6 +76,18 @@ TEST_F(Files, ABinaryFileIsAByteArray) {
   }
 }
 
+TEST_F(Files, LargePiecesGoOutAtOnce) {
+  btkFileStream stream;
+  ASSERT_TRUE(stream.OpenCreate(path.c_str(), btkBinarySerializer::Instance()));
+  const std::string large(10000, 'x');
+  stream.Write("ab", 2).Write(large.data(), 10000);
+  EXPECT_EQ(content(), "ab" + large) << "without waiting for more";
+  stream.Write("cd", 2);
+  EXPECT_EQ(stream.Tell(), 10004);
+  EXPECT_TRUE(stream.Close());
+  EXPECT_EQ(content(), "ab" + large + "cd");
+}
+
 TEST_F(Files, ATextLineEndsWithTwoBytes) {
   btkFileStream stream;
   ASSERT_TRUE(stream.OpenCreate(path.c_str()));

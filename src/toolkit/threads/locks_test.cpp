@@ -1,4 +1,6 @@
 #include <gtest/gtest.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include <string>
 
@@ -74,6 +76,29 @@ TEST_F(Locks, AMutexHasAnOwner) {
     recursive.Unlock();
   }
   EXPECT_TRUE(isFree(recursive));
+}
+
+TEST_F(Locks, AForkedChildKeepsItsOwn) {
+  if (!kKnowsForks) GTEST_SKIP();
+  thrMutex plain, recursive(1);
+  plain.Lock();
+  for (int i = 0; i < 2; i++) recursive.Lock();
+  thrIdlePoolShutdown();  // a child may find the sanitizer's heap as another thread has it
+  const pid_t child = fork();
+  if (child == 0) {
+    alarm(60);
+    bool isRight = true;
+    for (thrMutex* mutex : {&plain, &recursive, &recursive}) {
+      isRight = isRight && !isFree(*mutex);
+      mutex->Unlock();
+    }
+    _exit(isRight && isFree(plain) && isFree(recursive) ? 7 : 1);
+  }
+  int status = 0;
+  waitpid(child, &status, 0);
+  EXPECT_EQ(WEXITSTATUS(status), 7) << status;
+  plain.Unlock();
+  for (int i = 0; i < 2; i++) recursive.Unlock();
 }
 
 std::string reported;

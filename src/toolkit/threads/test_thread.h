@@ -17,3 +17,10 @@ class TestThread : public thrThread {
  private:
   const std::function<void()> function_;
 };
+
+// The thread sanitizer takes locks and threads of a forked child for those of its parent.
+#ifdef __SANITIZE_THREAD__
+inline constexpr bool kKnowsForks = false;
+#else
+inline constexpr bool kKnowsForks = true;
+#endif

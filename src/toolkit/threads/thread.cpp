@@ -1,6 +1,7 @@
 #include "toolkit/threads/thread.h"
 
 #include <cxxabi.h>
+#include <pthread.h>
 #include <unistd.h>
 
 #include <cassert>
@@ -25,7 +26,7 @@ struct thrStartupInfo : btkHeapObject {
       : owner(firstOwner), isReusable(isReusable) {}
 
   thrThread* owner;  // whose run it does; null while it waits for the next one
-  const bool isReusable;
+  bool isReusable;
   bool hasEnded = false;
   win::Handle handle = win::NO_HANDLE;
   btkWinEvent wake{false, false};
@@ -155,11 +156,14 @@ thrRun::~thrRun() {
   thrReleaseThreadLocals();
   thrReleaseMyMutexes();
   if (btkThreadContext* context = btk_thread_context()) btk_thread_context_teardown(context);
-  self->owner = nullptr;
 
   const bool isDeleted = thread_->isDeletedOnExit_;
-  if (isDeleted) delete thread_;
+  if (isDeleted) {
+    self->owner = nullptr;
+    delete thread_;
+  }
   const std::lock_guard lock(threads.lock);
+  self->owner = nullptr;
   threads.runs--;
   if (isDeleted) return;
   thread_->system_ = nullptr;
@@ -189,6 +193,37 @@ uint32_t threadEntry(void* argument) {
   const SystemThread thread(system);
   do { thrRun(system->owner).work(); } while (waitForRun(system));
   return 0;
+}
+
+}  // namespace
+
+// ---- Forks
+
+// A child has the thread that forked it and none of the others.
+void thrForgetThreadsInChild() {
+  for (thrStartupInfo* system : threads.all) {
+    if (system == self) continue;
+    if (thrThread* lost = std::exchange(system->owner, nullptr)) {
+      lost->state_ = thrThread::State::Killed;
+      lost->system_ = nullptr;
+      lost->onExit_.clear();
+      set(lost->ended_);
+    }
+    system->handle = win::NO_HANDLE;  // there is nobody to wait for
+    system->hasEnded = true;
+  }
+  threads.waiting.count = 0;
+  threads.runs = thrGetCurrentThread() ? 1 : 0;
+  if (self) self->isReusable = false;  // the child ends with it
+  threads.lock.unlock();
+}
+
+namespace {
+
+// Not before the first thread starts: this lock is taken before those of the system layer, so its functions come later.
+void watchForks() {
+  [[maybe_unused]] static const int result = pthread_atfork(
+      [] { threads.lock.lock(); }, [] { threads.lock.unlock(); }, thrForgetThreadsInChild);
 }
 
 }  // namespace
@@ -235,6 +270,7 @@ bool thrThread::StartThread(int32_t kind, uint32_t stackSize, thrThreadPriority 
     thrAbortMsg("Threading must be enabled before using threads");
     return false;
   }
+  watchForks();
   btkSbThreadSync("thread_start");  // without the lock: other threads may come first
   const std::lock_guard lock(threads.lock);
   if (threads.areEnding) return false;

@@ -10,6 +10,8 @@
 // records. An exception or a crash in it ends the process, unless hooks (core/hooks.h) say otherwise.
 //
 // Kill only asks: the thread ends where it next waits. A `catch (...)` on the way has to rethrow.
+//
+// For a forked child the runs of its parent's other threads have ended, as if they had been killed.
 #pragma once
 
 #include <utility>
@@ -75,6 +77,7 @@ class thrThread : public thrBaseObject {
 
  private:
   friend class thrRun;
+  friend void thrForgetThreadsInChild();
   enum class State : uint8_t { Idle, Running, Finished, Killed };
   struct OnExitFunction {
     void (*function)(void* argument);

@@ -1,8 +1,10 @@
 #include <dlfcn.h>
 #include <gtest/gtest.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
 #include <filesystem>
+#include <fstream>
 #include <memory>
 #include <stdexcept>
 #include <string>
@@ -82,6 +84,17 @@ bool comesTrue(State state) {
   return false;
 }
 
+// All but this one. A child that is forked while one allocates may find the sanitizer's heap locked.
+bool areOthersAsleep() {
+  const std::string self = std::to_string(gettid());
+  for (const auto& task : std::filesystem::directory_iterator("/proc/self/task")) {
+    std::string stat;
+    std::getline(std::ifstream(task.path() / "stat"), stat);
+    if (task.path().filename() != self && stat.find(") S ") == stat.npos) return false;
+  }
+  return true;
+}
+
 TEST_F(Threads, FifteenWaitForTheNextRun) {
   const int64_t before = systemThreads();
   thrSemaphore go;
@@ -131,7 +144,10 @@ TEST_F(Threads, CanBeEndedWhereverTheyWait) {
       {"by another thread", [&] { never.Decrement(); }},
       {"asleep", [] { thrThreadSleep(60000); }},
       {"asleep for seconds", [] { btk_sleep_seconds(60); }},
-      {"never asleep for long", [] { while (true) thrThreadSleep(0); }},
+      {"never asleep for long",
+       [] {
+         while (true) thrThreadSleep(0);
+       }},
       {"by itself", [&] { thrGetCurrentThread()->Kill(); }},
   };
   for (const auto& each : cases) {
@@ -266,6 +282,39 @@ TEST(ThreadsAlone, DISABLED_mainThread) {
 }
 TEST(ThreadsAlone, ModulesAgreeOnTheMainThread) {
   EXPECT_EQ(runChild("ThreadsAlone.DISABLED_mainThread").status, 0);
+}
+
+// One thread waits for its next run and another is at work, and neither is there in the child.
+TEST(ThreadsAlone, DISABLED_forked) {
+  thrEnableThreading();
+  thrSemaphore isAtWork, end;
+  TestThread([] {}).Wait();
+  TestThread other([&] {
+    isAtWork.Increment();
+    end.Decrement();
+  });
+  TestThread([] {}).Wait();
+  isAtWork.Decrement();
+  EXPECT_TRUE(comesTrue(areOthersAsleep));
+  const pid_t child = fork();
+  if (child == 0) {
+    alarm(60);
+    other.Wait();
+    bool hasRun = false;
+    TestThread([&] { hasRun = true; }).Wait();
+    const bool isAlone = thrThreadCount() == 0;
+    thrIdlePoolShutdown();
+    _exit(hasRun && isAlone ? 7 : 1);
+  }
+  int status = 0;
+  waitpid(child, &status, 0);
+  EXPECT_EQ(WEXITSTATUS(status), 7) << status;
+  end.Increment();
+}
+TEST(ThreadsAlone, AForkedChildHasThreadsOfItsOwn) {
+  if (!kKnowsForks) GTEST_SKIP();
+  const ChildResult child = runChild("ThreadsAlone.DISABLED_forked");
+  EXPECT_EQ(child.status, 0) << child.output;
 }
 
 // Its threads wait for work, for a program in the background, and one has just ended.

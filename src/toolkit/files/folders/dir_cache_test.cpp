@@ -140,6 +140,21 @@ TEST(DirCacheOfTheDisk, EveryThreadFindsAllEntries) {
   EXPECT_EQ(wrong, 0);
 }
 
+TEST(DirCacheOfTheDisk, SeesANewTemporaryFolder) {
+  const TestFolder folder;
+  const auto hasEntries = [&] {
+    const pfaOwner dir = dirAt(folder.path);
+    pfaScratch entry;
+    return pfa_open_dir(dir.get()) == 0 && pfa_read_dir_entry(dir.get(), &entry) == 0;
+  };
+  pfa_set_autocache(true);
+  EXPECT_FALSE(hasEntries());
+  const pfaOwner made = fileAt(folder.path + "x");
+  EXPECT_EQ(pfa_make_temp_dir(made.get()), 0);
+  EXPECT_TRUE(hasEntries());
+  pfa_set_autocache(false);
+}
+
 TEST(pfaListingTrust, ATimeSetBackDoesntHideAChange) {
   const TestFolder folder;
   pfaFolderStamp stamp = nt_folder_stamp(folder.path);

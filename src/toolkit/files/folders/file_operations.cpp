@@ -206,13 +206,13 @@ int32_t pfa_delete_file(pfa* file, int32_t which) {
 
 // ---- Moving and renaming
 
-// Whether somebody would lose a file, however it is moved.
+// However it is moved: nobody loses a file.
 static int32_t checkMove(pfa* from, pfa* to) {
   std::string path;
   if (from->location != PFA_STD_FILESYSTEM) return PFA_E_NO_ERROR;
   if (const int32_t status = pfafs_find_own(from, &path)) return status;
-  const bool isLost = to->location == from->location && pfafs_leads_to(path, pfafs_new_path(to));
-  return isLost ? PFA_E_NOT_ALLOWED : PFA_E_NO_ERROR;
+  const bool isLocal = to->location == from->location;
+  return isLocal ? pfafs_check_move(path, pfafs_new_path(to)) : int32_t{PFA_E_NO_ERROR};
 }
 
 int32_t pfa_move_file(pfa* from, pfa* to) {

@@ -26,8 +26,9 @@ std::string pfafs_new_path(pfa* file);
 // Whether something has the very name that the record would be made with, be it a link that leads nowhere.
 bool pfafs_is_taken(pfa* file);
 
-// Whether `link` is one that leads to `target`: moved there, it would replace the only contents by a link to itself.
-bool pfafs_leads_to(const std::string& link, const std::string& target);
+// Whether a file may be moved to `target`, whatever is there. PFA_E_NOT_ALLOWED: it is a link to it, and would replace
+// the only contents by a link to itself. PFA_E_EXIST: nobody may write the old one.
+[[nodiscard]] int32_t pfafs_check_move(const std::string& path, const std::string& target);
 
 // Whether a file of this name is made in lower case. One that is spelt like the record is replaced instead.
 bool pfafs_folds_new_name(pfa* file);

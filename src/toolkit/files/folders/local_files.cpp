@@ -10,6 +10,7 @@
 #include <string>
 
 #include "platform/plat/file.h"
+#include "platform/plat/moves.h"
 #include "platform/plat/path.h"
 #include "platform/plat/text.h"
 #include "toolkit/files/dir_cache.h"
@@ -46,7 +47,7 @@ int32_t renameFile(pfa* file, const char16_t* from, const char16_t* to) {
   std::string path;
   if (const int32_t status = pfafs_find_own(file, &path)) return status;
   const std::string target = plat::NewPath(plat::ToUtf8(to));
-  if (pfafs_leads_to(path, target)) return PFA_E_NOT_ALLOWED;
+  if (const int32_t status = pfafs_check_move(path, target)) return status;
   const int32_t status = statusOf(rename(path.c_str(), target.c_str()));
   dir_cache_invalidate_path_w(from);
   dir_cache_invalidate_path_w(to);
@@ -88,7 +89,10 @@ int32_t truncateFile(pfa* file, pfa_stream* stream, int64_t* length) {
   if (!stream->handle) return PFA_E_INVALID_INPUT;
   const int32_t flushed = pfaloc_call_FL(file, PfaFlushFile);
   if (flushed != 0) return flushed;
-  const int32_t status = statusOf(truncate(pfafs_path(file).c_str(), *length));
+  // Its name may belong to another file by now, and the stream may only be for reading.
+  const int descriptor = fileno(static_cast<FILE*>(stream->handle));
+  const std::string opened = "/proc/self/fd/" + std::to_string(descriptor);
+  const int32_t status = statusOf(truncate(opened.c_str(), *length));
   int64_t start = 0;
   const int32_t moved = pfaloc_call_FLP(file, PfaSetFilePosition, &start);
   return status != 0 ? status : moved;
@@ -218,13 +222,10 @@ bool pfafs_is_taken(pfa* file) {
   return lstat(pfafs_new_path(file).c_str(), &info) == 0;
 }
 
-bool pfafs_leads_to(const std::string& link, const std::string& target) {
-  struct stat name;
-  struct stat from;
-  struct stat to;
-  return lstat(link.c_str(), &name) == 0 && S_ISLNK(name.st_mode) &&
-         stat(link.c_str(), &from) == 0 && lstat(target.c_str(), &to) == 0 &&
-         from.st_dev == to.st_dev && from.st_ino == to.st_ino;
+int32_t pfafs_check_move(const std::string& path, const std::string& target) {
+  const int reason = plat::WhyNotMoveOver(path, target);
+  if (reason == 0) return PFA_E_NO_ERROR;
+  return reason == EINVAL ? PFA_E_NOT_ALLOWED : PFA_E_EXIST;
 }
 
 int32_t pfafs_exchange(pfa* a, pfa* b) {

@@ -11,6 +11,7 @@
 #include "platform/plat/env.h"
 #include "platform/plat/file.h"
 #include "platform/plat/text.h"
+#include "toolkit/files/dir_cache.h"
 #include "toolkit/files/folders/entries.h"
 #include "toolkit/files/folders/local_disk.h"
 #include "toolkit/files/location_call.h"
@@ -145,8 +146,9 @@ int32_t pfa_set_temp_name(pfa* file, int32_t type) {
 
 int32_t pfa_make_temp_dir(pfa* dir) {
   if (const int32_t status = pfa_set_temp_name(dir, OBJ_TYPE_DIR)) return status;
-  const int made = mkdir(pfafs_new_path(dir).c_str(), 0700);
-  return made == 0 ? int32_t{PFA_E_NO_ERROR} : pfafs_status_of_errno();
+  if (mkdir(pfafs_new_path(dir).c_str(), 0700) != 0) return pfafs_status_of_errno();
+  dir_cache_invalidate_pfa(dir, true);
+  return PFA_E_NO_ERROR;
 }
 
 // On the local disk nobody else may read it, not even before it has its mode.

@@ -152,6 +152,20 @@ TEST(pfaFiles, AReadOnlyOneIsReplacedOnlyWhenAsked) {
   EXPECT_EQ(folder.read("old"), "new");
 }
 
+TEST(pfaFiles, AReadOnlyOneIsNotReplacedByAMove) {
+  const TestFolder folder;
+  folder.write("new.prt", "new");
+  chmod(folder.write("old.prt", "old").c_str(), 0444);
+  const Tree before = treeAt(folder.path);
+  const pfaOwner from = fileAt(folder.path + "new.prt");
+  const pfaOwner to = fileAt(folder.path + "old.prt");
+  EXPECT_EQ(pfa_move_file(from.get(), to.get()), PFA_E_EXIST);
+  EXPECT_EQ(pfa_rename(from.get(), u"old", PFA_RENAME_NAMED), PFA_E_EXIST);
+  EXPECT_EQ(treeAt(folder.path), before);
+  EXPECT_EQ(pfa_rename(to.get(), u"older", PFA_RENAME_NAMED), 0);  // it may be moved itself
+  EXPECT_EQ(folder.read("older.prt"), "old");
+}
+
 TEST(pfaFiles, AreCopiedToTheNextVersion) {
   const TestFolder folder;
   folder.write("a.prt.1", "1");
@@ -266,6 +280,18 @@ TEST(pfaFiles, AreCutWhileOpen) {
   EXPECT_EQ(pfa_write_file(file.get(), 1, "x"), 0);
   EXPECT_EQ(pfa_close(file.get()), 0);
   EXPECT_EQ(folder.read("a"), "x23");
+}
+
+TEST(pfaFiles, TheOpenOneIsCutWhoeverHasItsNameNow) {
+  const TestFolder folder;
+  folder.write("a", "12345");
+  const pfaOwner file = fileAt(folder.path + "a");
+  ASSERT_EQ(pfa_fopen_a(file.get(), PFA_AS_NAMED, "rb"), 0);
+  fs::rename(folder.path + "a", folder.path + "b");
+  folder.write("a", "other");
+  EXPECT_EQ(pfa_truncate_file(file.get(), 3), 0);
+  EXPECT_EQ(pfa_close(file.get()), 0);
+  EXPECT_EQ(folder.read("a") + folder.read("b"), "other123");
 }
 
 // Both ways between open files: `work` gets the source and the target.

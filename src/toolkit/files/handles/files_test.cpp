@@ -171,6 +171,22 @@ TEST(HandleFiles, AMoveLosesNothing) {
   EXPECT_EQ(std::distance(fs::directory_iterator(folder.path), {}), 2);  // nothing was left behind
 }
 
+TEST(HandleFiles, ThatAreSpeltOtherwiseStay) {
+  const TestFolder folder;
+  folder.write("Plan/x", "x");
+  folder.write("Read.txt", "old");
+  folder.write("new/y", "y");
+  folder.write("file", "f");
+  const auto at = [&](const char* name) { return folder.path + name; };
+  EXPECT_EQ(pfu_remove_dir(at("plan").c_str(), 1, 0), PFU_NOT_FOUND);
+  EXPECT_EQ(pfu_remove_file(at("read.txt").c_str(), 0), PFU_SUCCESS);  // it is gone already
+  EXPECT_EQ(pfu_move(at("new").c_str(), at("plan").c_str(), 0, 0), PFU_SUCCESS);
+  EXPECT_EQ(pfu_copy_file(at("file").c_str(), at("read.txt").c_str(), 0), PFU_SUCCESS);
+  EXPECT_EQ(pfu_move(at("FILE").c_str(), at("read.txt").c_str(), 0, 0), PFU_NOT_FOUND);
+  EXPECT_TRUE(folder.has("Plan/x") && folder.has("plan/y") && folder.has("file"));
+  EXPECT_EQ(folder.read("Read.txt") + folder.read("read.txt"), "oldf");
+}
+
 TEST(HandleFiles, ACopyIsWholeOrNone) {
   const TestFolder folder;
   const std::string contents(100000, 'x');

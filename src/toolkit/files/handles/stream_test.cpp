@@ -128,10 +128,13 @@ TEST(HandleStream, LinesFitWithTheirEnd) {
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.contents);
-    Opened file(folder.write("lines", c.contents), PFU_READ, PFU_TEXT, 16);
-    char line[5] = "----";
-    EXPECT_EQ(pfu_fgets(file.stream, line, sizeof(line)), c.status);
-    EXPECT_STREQ(line, c.line);
+    for (const int32_t bufferSize : {0, 16}) {
+      Opened file(folder.write("lines", c.contents), PFU_READ, PFU_TEXT, bufferSize);
+      char line[5] = "----", next;
+      EXPECT_EQ(pfu_fgets(file.stream, line, sizeof(line)), c.status);
+      EXPECT_STREQ(line, c.line);
+      if (c.status == PFU_TOO_LONG) { EXPECT_EQ(pfu_fgetc(file.stream, &next), PFU_SUCCESS); }
+    }
   }
 }
 

@@ -89,8 +89,15 @@ int32_t refill(PF_File_Ptr* stream) {
 
 // Whether nothing follows what was handed out. Others than files would be waited for.
 bool isAtEnd(PF_File_Ptr* stream) {
-  return stream->kind == PFU_FILE && stream->count == 0 && sizeOf(stream) > 0 &&
-         refill(stream) == PFU_END_OF_FILE;
+  if (stream->kind != PFU_FILE || stream->count > 0) return false;
+  if (sizeOf(stream) > 0) return refill(stream) == PFU_END_OF_FILE;
+  int64_t position;
+  if (!win::SetFilePointerEx(stream->handle, 0, &position, win::FROM_HERE)) return false;
+  char next;
+  int32_t got;
+  const int32_t status = pfu_read_internal(stream, 1, &got, &next);
+  win::SetFilePointerEx(stream->handle, position, nullptr, win::FROM_START);
+  return status == PFU_END_OF_FILE;
 }
 
 // All `count` bytes, unless the file ends. A binary file or pipe is asked once.

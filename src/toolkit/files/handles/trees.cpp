@@ -21,12 +21,11 @@ int32_t reachParent(const char* path, int32_t bits, int32_t force) {
 
 int32_t unless(int32_t status, pfuStatus isFine) { return status == isFine ? PFU_SUCCESS : status; }
 
-bool isThere(const char* name) { return plat::Exists(name) || plat::IsLink(name); }
-
 // What is gone already counts as removed. The system says the same of a file that isn't a folder.
 int32_t removed(int32_t status, const char* path) {
   pfuPath name;
-  const bool isGone = status == PFU_NOT_FOUND && pfuSystemPath(path, name) && !isThere(name);
+  const bool isGone =
+      status == PFU_NOT_FOUND && pfuSystemPath(path, name) && !plat::ExistsAsSpelt(name);
   return isGone ? PFU_SUCCESS : status;
 }
 
@@ -85,7 +84,7 @@ int32_t pfu_remove_dir(const char* path, int32_t withContents, int32_t force) {
   if (!withContents || pfu_is_link(path)) return removed(pfu_rmdir(path), path);
   pfuPath name;
   if (!pfuSystemPath(path, name)) return PFU_TOO_LONG;
-  if (!pfu_is_dir(path)) return PFU_NOT_FOUND;
+  if (!plat::ExistsAsSpelt(name) || !pfu_is_dir(path)) return PFU_NOT_FOUND;
   return pfuResult(plat::RemoveTree(name));
 }
 
@@ -116,7 +115,8 @@ int32_t pfu_move(const char* from, const char* to, int32_t unused, int32_t force
   if (status != PFU_SUCCESS) return status;
   pfuPath source, target;
   if (!pfuSystemPath(from, source) || !pfuSystemPath(to, target)) return PFU_TOO_LONG;
-  if (!isThere(source)) return PFU_NOT_FOUND;
+  if (!plat::ExistsAsSpelt(source)) return PFU_NOT_FOUND;
+  if (!plat::ExistsAsSpelt(target)) return pfu_rename(from, to, unused);
   if (plat::SameFile(source, target)) return PFU_BAD_ARGUMENT;
 
   // The system replaces a file by a file in one step, and nothing else.
@@ -134,7 +134,9 @@ int32_t pfu_copy_file_data(const char* from, const char* to) {
   pfuPath source, target;
   if (!pfuSystemPath(from, source) || !pfuSystemPath(to, target)) return PFU_TOO_LONG;
   // The copy takes the old file's place, which its own permissions wouldn't prevent.
-  if (plat::Exists(target) && !plat::IsWritable(target)) return PFU_ACCESS_DENIED;
+  if (plat::ExistsAsSpelt(target) && plat::Exists(target) && !plat::IsWritable(target)) {
+    return PFU_ACCESS_DENIED;
+  }
   return pfuResult(plat::CopyFile(source, target, plat::COPY_CONTENTS_ONLY));
 }
 

@@ -157,9 +157,13 @@ bool pfa_set_instance_name_flag(pfa* file, bool on) {
   return before;
 }
 
+void pfa_set_listed(pfa* file, bool on) {
+  if (pfa_is_valid(file)) setFlag(file, PFA_LISTED, on);
+}
+
 int32_t pfa_set_listed_if_preserving(pfa* file, bool on) {
   if (!pfa_is_case_preserving(file) || pfa_has_flag(file, PFA_LISTED) == on) return 0;
-  setFlag(file, PFA_LISTED, on);
+  pfa_set_listed(file, on);
   return 1;
 }
 

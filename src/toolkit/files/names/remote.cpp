@@ -299,6 +299,8 @@ int32_t pfa_update_remote_count(pfa* file, bool opens) {
   return count;
 }
 
+int32_t pfa_get_remote_count() { return openRemoteFiles; }
+
 int32_t pfa_set_remote_mounted(pfa* file, bool on) {
   if (!pfa_is_valid(file)) return 0;
   file->flags |= PFA_REMOTE_KNOWN | PFA_REMOTE;

@@ -63,5 +63,6 @@ int32_t pfa_properties_url(pfa* file, pfaLongNarrow& url);
 // ---- How many remote files are open
 
 int32_t pfa_update_remote_count(pfa* file, bool opens);  // their number now
+int32_t pfa_get_remote_count();
 inline bool pfa_remote_mounted_flag(const pfa* file) { return pfa_has_flag(file, PFA_REMOTE); }
 int32_t pfa_set_remote_mounted(pfa* file, bool on);  // from now on nobody asks the location. 1

@@ -138,6 +138,7 @@ TEST_F(RemoteFiles, AreCountedWhileTheyAreOpen) {
   const int32_t before = pfa_update_remote_count(local.get(), true);
   EXPECT_EQ(pfa_update_remote_count(file.get(), true), before + 1);
   EXPECT_EQ(pfa_update_remote_count(file.get(), true), before + 2);
+  EXPECT_EQ(pfa_get_remote_count(), before + 2);
   EXPECT_EQ(pfa_update_remote_count(file.get(), false), before + 1);
   EXPECT_EQ(pfa_update_remote_count(file.get(), false), before + 1);
   EXPECT_EQ(pfa_update_remote_count(local.get(), false), before + 1);

@@ -8,6 +8,7 @@
 #include "toolkit/files/services/folders_by_name.h"
 #include "toolkit/files/services/versions_by_name.h"
 #include "toolkit/files/stream.h"
+#include "toolkit/paths/file_operations.h"
 
 namespace {
 
@@ -223,9 +224,10 @@ TEST_F(ByName, FoldersAreMadeLikeTheirParents) {
 
 TEST_F(ByName, FoldersAreToldFromFiles) {
   fill({"d/a"});
-  EXPECT_EQ(path_kind_w(wide("d").c_str()), BTK_PATH_FOLDER);
-  EXPECT_EQ(path_kind_w(wide("d\\a").c_str()), BTK_PATH_FILE);
-  EXPECT_EQ(path_kind_w(wide("none").c_str()), BTK_PATH_MISSING);
+  EXPECT_EQ(path_kind_w(wide("d").c_str()), BTK_ENTRY_FOLDER);
+  EXPECT_EQ(path_kind_w(wide("d\\a").c_str()), BTK_ENTRY_FILE);
+  EXPECT_EQ(path_kind_w(wide("none").c_str()), BTK_ENTRY_MISSING);
+  EXPECT_EQ(btk_path_kind("C:\\none"), BTK_PATH_DRIVE);  // how it is written
   EXPECT_EQ(wpath_is_directory(wide("d\\").c_str()), 1);
   EXPECT_FALSE(path_is_directory(narrow("d/a").c_str()));
   EXPECT_FALSE(path_is_directory(""));

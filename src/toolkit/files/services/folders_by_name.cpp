@@ -27,10 +27,10 @@ bool path_is_directory(const char* path) {
   return attributes != win::NO_ATTRIBUTES && (attributes & win::ATTRIBUTE_FOLDER) != 0;
 }
 
-btkPathKind path_kind_w(const char16_t* name) {
+btkEntryKind path_kind_w(const char16_t* name) {
   const pfaOwner file = pfaExistingFile(name);
-  if (!pfa_access(file.get(), 0)) return BTK_PATH_MISSING;
-  return pfa_is_dir(file.get()) ? BTK_PATH_FOLDER : BTK_PATH_FILE;
+  if (!pfa_access(file.get(), 0)) return BTK_ENTRY_MISSING;
+  return pfa_is_dir(file.get()) ? BTK_ENTRY_FOLDER : BTK_ENTRY_FILE;
 }
 
 bool name_is_dir_w(const char16_t* name) {

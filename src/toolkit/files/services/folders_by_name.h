@@ -10,8 +10,8 @@
 int32_t wpath_is_directory(const char16_t* path);  // also for a link to one
 bool path_is_directory(const char* path);
 
-enum btkPathKind : int32_t { BTK_PATH_MISSING = -1, BTK_PATH_FOLDER = 1, BTK_PATH_FILE = 2 };
-btkPathKind path_kind_w(const char16_t* name);
+enum btkEntryKind : int32_t { BTK_ENTRY_MISSING = -1, BTK_ENTRY_FOLDER = 1, BTK_ENTRY_FILE = 2 };
+btkEntryKind path_kind_w(const char16_t* name);
 
 bool name_is_dir_w(const char16_t* name);  // a separator at its end is enough
 bool name_in_dir_is_dir_w(const char16_t* dir, const char16_t* name);

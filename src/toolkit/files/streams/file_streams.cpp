@@ -5,6 +5,8 @@
 #include <string_view>
 #include <utility>
 
+#include "platform/plat/file.h"
+#include "platform/plat/text.h"
 #include "toolkit/files/dir_cache.h"
 #include "toolkit/files/listing.h"
 #include "toolkit/files/location.h"
@@ -39,11 +41,14 @@ int32_t statusOf(bool done) { return done ? PFA_E_NO_ERROR : PFA_E_ERROR; }
 
 bool readsOnly(const char16_t* mode) { return mode[0] == u'r' || mode[0] == u'R'; }
 
-// What is there has any spelling, a new file is written as its type wants it.
-int32_t nameOnDisk(pfa* file, pfaText& name) {
+// What is there has any spelling, unless it is emptied. A new file is written as its type wants it.
+int32_t nameOnDisk(pfa* file, bool isEmptied, pfaText& name) {
   int32_t status = pfa_get_file_name_mixed_case(file, PFA_WITHOUT_HOST, name, false);
   const bool mayFold = pfa_names_fold_case(file) && !pfa_has_flag(file, PFA_LISTED);
-  if (status == 0 && mayFold && btk_waccess(name, 0) != 0) {
+  const auto isThere = [&] {
+    return isEmptied ? plat::ExistsAsSpelt(plat::ToUtf8(name).c_str()) : btk_waccess(name, 0) == 0;
+  };
+  if (status == 0 && mayFold && !isThere()) {
     status = pfa_get_file_name_mixed_case(file, PFA_WITHOUT_HOST, name, true);
   }
   return status == 0 && name[0] ? PFA_E_NO_ERROR : PFA_E_INVALID_NAME;
@@ -64,7 +69,8 @@ int32_t openStream(pfa* file, pfa_stream* slot, char16_t*, const char16_t* mode,
                    const char16_t*, int32_t, int32_t) {
   if (!slot) return PFA_E_INVALID_INPUT;
   pfaText name;
-  if (nameOnDisk(file, name) != 0) return PFA_E_INVALID_NAME;
+  const bool isEmptied = mode[0] == u'w';
+  if (nameOnDisk(file, isEmptied, name) != 0) return PFA_E_INVALID_NAME;
   const int32_t status = keep(btk_wfopen(name, mode), "pfafs_fopen_low", slot);
   if (!readsOnly(mode)) dir_cache_invalidate_path_w(name);
   return status;
@@ -76,7 +82,7 @@ int32_t openDescriptor(pfa* file, pfa_stream* slot, char16_t* name, int32_t flag
   if (!slot) return PFA_E_INVALID_INPUT;
   const bool creates = flags & win::OPEN_CREATE;
   pfaText opened;
-  if (nameOnDisk(file, opened) != 0) return PFA_E_INVALID_NAME;
+  if (nameOnDisk(file, flags & win::OPEN_TRUNCATE, opened) != 0) return PFA_E_INVALID_NAME;
   if (name) std::char_traits<char16_t>::copy(name, opened, kPfaRoom);
   const int descriptor = btk_wopen(opened, flags, permission);
   if (creates) dir_cache_invalidate_path_w(opened);

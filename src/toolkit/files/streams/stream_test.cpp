@@ -197,6 +197,19 @@ TEST_F(Stream, BytesComeBack) {
   EXPECT_EQ(restOf(file.get()), "xb");
   EXPECT_EQ(pfa_fgetc(file.get()), -1);
 
+  folder.write("end",
+               "\xFF\xFE"
+               "a\0b\0"s);
+  const pfaOwner end = open("end", "r+");
+  EXPECT_EQ(restOf(end.get()), "ab");
+  EXPECT_EQ(pfa_fgetc(end.get()), -1);
+  EXPECT_EQ(pfa_ungetc('b', end.get()), 0);
+  EXPECT_EQ(pfa_fputs(end.get(), "X"), 0);
+  EXPECT_EQ(pfa_close(end.get()), 0);
+  EXPECT_EQ(folder.read("end"),
+            "\xFF\xFE"
+            "a\0X\0"s);
+
   folder.write("bytes", "\xFF");
   const pfaOwner bytes = open("bytes", "rb");
   EXPECT_EQ(pfa_fgetc(bytes.get()), 0xFF);
@@ -429,6 +442,12 @@ TEST_F(Stream, OpensTheNameAsSpeltFirst) {
   }
   EXPECT_EQ(folder.read("Bolt.PRT") + folder.read("Nut.PRT") + folder.read("new.prt"),
             "upper!nut!!");
+
+  const pfaOwner emptied = named("NUT.prt");  // replaces nothing that is spelt otherwise
+  ASSERT_EQ(pfa_fopen_a(emptied.get(), PFA_AS_NAMED, "wb"), 0);
+  EXPECT_EQ(pfa_fputs(emptied.get(), "new"), 0);
+  EXPECT_EQ(pfa_close(emptied.get()), 0);
+  EXPECT_EQ(folder.read("Nut.PRT") + folder.read("nut.prt"), "nut!new");
 }
 
 TEST_F(Stream, OpensByFlags) {

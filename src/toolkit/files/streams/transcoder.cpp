@@ -33,16 +33,18 @@ pfaTranscoder::~pfaTranscoder() {
 
 bool pfaTranscoder::take(std::string_view bytes, bool isLast) {
   const int32_t waited = btk_uconv_to_pending(file_);
-  waitingStart_ = blockEnd_ - waited;
-  offsetStart_ = blockEnd_;
-  blockEnd_ += static_cast<int64_t>(bytes.size());
-  next_ = 0;
   char16_t* end = units_.data();
   const char* from = bytes.data();
   const btkStatus status =
       btk_uconv_to_unicode_offsets(file_, &end, units_.data() + units_.size(), &from,
                                    from + bytes.size(), offsets_.data(), isLast);
+  const bool isNothing = bytes.empty() && end == units_.data();
+  if (isNothing) return status == BTK_E_OK;  // at the end what was given last may still come back
+  next_ = 0;
   end_ = static_cast<int32_t>(end - units_.data());
+  waitingStart_ = blockEnd_ - waited;
+  offsetStart_ = blockEnd_;
+  blockEnd_ += static_cast<int64_t>(bytes.size());
   // In UTF-8 and UTF-32 ICU counts the waiting bytes, too.
   if (waited > 0 && end_ > 0 && offsets_[0] == 0) offsetStart_ = waitingStart_;
   return status == BTK_E_OK;
