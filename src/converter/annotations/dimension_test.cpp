@@ -137,6 +137,7 @@ TEST_F(Dimensions, HaveTheTextsOfTheirDesigner) {
        R"("basic": true, "suffix": " A", "text": ["{0:@D}{1: A}{2: TYP}"])", "%[40 A%] TYP"},
       {"a prefix and a suffix beside the text",
        R"("prefix": "4X ", "suffix": " THRU", "text": ["{0:@D}"])", "4X 40 THRU"},
+      {"a suffix like the value's code", R"("suffix": "D")", "40D"},
       {"a suffix without a text", R"("basic": true, "suffix": " A")", "%[40 A%]"},
       {"basic with a letter", R"("basic": true, "text": ["{0:R}{1:@D}"])", "R%[40%]"},
       {"a box that is there", R"("basic": true, "text": ["@[{0:@D}@]"])", "%[40%]"},

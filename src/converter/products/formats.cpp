@@ -117,9 +117,9 @@ bool exportDrawing(const dtarnFormatJob& request) {
   // These two hold all sheets in one file.
   const bool takesAll =
       request.format.drawing == ZEM_FILE_DXF || request.format.drawing == ZEM_FILE_DWG;
-  if (!(count < 2 || takesAll ? exportWholeDrawing(request) : exportSheets(request, count))) {
-    return false;
-  }
+  const bool isExported =
+      count < 2 || takesAll ? exportWholeDrawing(request) : exportSheets(request, count);
+  if (!isExported) return false;
   dvconServerTell("Complete");
   dvconProgressComplete();
   return true;

@@ -4,7 +4,6 @@
 #include <optional>
 #include <set>
 #include <string>
-#include <string_view>
 
 #include "converter/client/host.h"
 #include "converter/drawings/drawing.h"
@@ -242,11 +241,13 @@ class Outputs {
     const std::string path = backups_->path() + dtarnDplFileName(component);
     const dpgOwned<char> source(
         drcpFileCreateSourceName(job_->file->recipe, path.c_str(), nullptr, nullptr, nullptr));
-    const dpgOwned<char> found(drcpFileFindSourceFile(job_->file->recipe, source.get(), nullptr));
+    const dpgOwned<char> name(drcpFileFindSourceFile(job_->file->recipe, source.get(), nullptr));
     monitorStart(std::string("Searching for CAD [") + component->fullPath + "] -> [" +
-                 source.get() + "] -> [" + dpgShown(found.get()) + "]\n");
+                 source.get() + "] -> [" + dpgShown(name.get()) + "]\n");
+    // The host may spell it in its own way.
+    const std::string found = plat::ExistingPath(dpgEmptyIfNull(name.get()));
     // A search may go on in other folders.
-    const bool isBackup = found && std::string_view(found.get()).starts_with(backups_->path());
+    const bool isBackup = found.starts_with(backups_->path());
     if (isWanted && !component->destination) {
       dpgError(56195, 1, "CAD Action: No dst name set for component [%s]\n",
                dtarnDplComponentName(component));
@@ -254,14 +255,14 @@ class Outputs {
     if (!isWanted || !component->destination) {
       if (!isBackup) return false;
       if (!isPartOfUpload(component)) {
-        dpgRemove(found.get());
+        dpgRemove(found.c_str());
       } else if (component->parameters) {
-        changed_.insert(dpgFileNameSkipPath(found.get()));
+        changed_.insert(dpgFileNameSkipPath(found.c_str()));
       }
       return false;
     }
     const std::string target = outputFolder() + dpgFileNameSkipPath(component->destination);
-    return note(target, isBackup ? dpgFileMove(target.c_str(), found.get())
+    return note(target, isBackup ? dpgFileMove(target.c_str(), found.c_str())
                                  : dpgFileCopy(target.c_str(), component->fullPath)) == 0;
   }
 
@@ -301,6 +302,9 @@ class Outputs {
     dpgFileNameToBackslashes(folder.data());
     if (ZemExportVRML(nullptr, modelOf(component), nullptr, dtarnWide(folder.c_str()).c_str()) ==
         0) {
+      // The host has named it after the model.
+      const std::string file = outputFolder() + dtarnDplBaseName(component) + ".wrl";
+      if (dpgFileExists(file.c_str())) note(file, 0);
       return true;
     }
     dpgError(56198, 1, "Failed to generate VRML file for [%s]\n", dtarnDplComponentName(component));
@@ -316,7 +320,8 @@ class Outputs {
     const int status = make();
     if (status != 0) return status;
     const std::string target = outputFolder() + name;
-    return note(target, dpgFileMove(target.c_str(), (folder.path() + written).c_str()));
+    const std::string source = plat::ExistingPath(folder.path() + written);
+    return note(target, dpgFileMove(target.c_str(), source.c_str()));
   }
 
   int write(ZemMdl model, int format, const std::string& written, const std::string& name) {

@@ -75,6 +75,17 @@ TEST_F(Products, HaveTheirChangedModelsBesideThem) {
   EXPECT_THAT(folder_.read("log"), HasSubstr("Output file: " + at("out/order12.asm\n")));
 }
 
+TEST_F(Products, SayWhichFileWasMade) {
+  for (const auto& [action, file] : {std::pair("STEP", "order12.stp"), {"VRML", "order12.wrl"}}) {
+    SCOPED_TRACE(action);
+    EXPECT_EQ(convert("<model><reqaction name=\"" + std::string(action) + R"("/>
+        <src><location name="frame.asm"/></src><dst><location name="order12.asm"/></dst></model>)"),
+              0)
+        << errors_;
+    EXPECT_THAT(folder_.read("log"), HasSubstr("Output file: " + at("out/") + file + "\n"));
+  }
+}
+
 // The output folder is that of the models.
 TEST_F(Products, NeverReplaceModelsThatTheyAreMadeFrom) {
   const std::string before = folder_.read("models/wedge.prt");

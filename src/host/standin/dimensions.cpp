@@ -134,8 +134,9 @@ void addToText(Dimension* dimension) {
     const std::string code = "@D";
     const size_t value = line.find(code);
     if (value == std::string::npos) continue;
+    const size_t behind = value + code.size();
     // The file may have written them there itself.
-    if (line.find(suffix, value) == std::string::npos) line.insert(value + code.size(), suffix);
+    if (line.find(suffix, behind) == std::string::npos) line.insert(behind, suffix);
     if (line.rfind(prefix, value) == std::string::npos) line.insert(value, prefix);
     return;
   }

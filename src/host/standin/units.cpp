@@ -77,8 +77,9 @@ double host::unitIn(Model* outer, Model* inner) {
 }
 
 Matrix host::withUnits(const Matrix& placement, Model* inner, Model* outer) {
+  const double unit = unitIn(outer, inner);
   Matrix matrix = placement;
-  for (int i = 0; i < 12; i++) matrix[i] *= unitIn(outer, inner);
+  for (int i = 0; i < 12; i++) matrix[i] *= unit;
   return matrix;
 }
 

@@ -26,15 +26,15 @@ bool Stat(const char* name, struct stat* result) {
 
 bool Access(const char* name, int mode) { return access(ExistingPath(name).c_str(), mode) == 0; }
 
-bool Remove(const char* name) { return unlink(ExistingPath(name).c_str()) == 0; }
+bool Remove(const char* name) { return unlink(NewPath(name).c_str()) == 0; }
 
 bool Rename(const char* from, const char* to) {
-  return rename(ExistingPath(from).c_str(), NewPath(to).c_str()) == 0;
+  return rename(NewPath(from).c_str(), NewPath(to).c_str()) == 0;
 }
 
 bool Mkdir(const char* name) { return mkdir(NewPath(name).c_str(), 0777) == 0; }
 
-bool Rmdir(const char* name) { return rmdir(ExistingPath(name).c_str()) == 0; }
+bool Rmdir(const char* name) { return rmdir(NewPath(name).c_str()) == 0; }
 
 bool Chdir(const char* name) { return chdir(ExistingPath(name).c_str()) == 0; }
 

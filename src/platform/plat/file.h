@@ -16,10 +16,10 @@ int Open(const char* name, int flags, int mode = 0666);  // -1 on failure
 
 bool Stat(const char* name, struct stat* result);
 bool Access(const char* name, int mode);
-bool Remove(const char* name);  // a file or a link; never a folder
-bool Rename(const char* from, const char* to);
+bool Remove(const char* name);                  // a file or a link, spelt exactly; never a folder
+bool Rename(const char* from, const char* to);  // `from` is spelt exactly
 bool Mkdir(const char* name);
-bool Rmdir(const char* name);
+bool Rmdir(const char* name);  // spelt exactly
 bool Chdir(const char* name);
 std::string GetCwd();
 
@@ -49,7 +49,7 @@ enum class CopyStep { OpenSource, OpenTarget, Read, Write };
 // file nor a folder. `failed` receives where it went wrong.
 bool CopyFile(const char* from, const char* to, uint32_t flags = 0, CopyStep* failed = nullptr);
 
-// Removes a folder with all that is in it, or a file. Links are removed, never followed. What can't be
+// Removes a folder with all that is in it, or a file, spelt exactly. Links are never followed. What can't be
 // removed stays while the rest goes: errno tells the first reason, `failed` what it was about.
 bool RemoveTree(const char* name, std::string* failed = nullptr);
 

@@ -34,6 +34,20 @@ TEST(File, IdentityAndLinks) {
   EXPECT_FALSE(plat::IsWritable(file.c_str()));
 }
 
+TEST(File, WhatGoesIsSpeltExactly) {
+  const TestFolder folder;
+  folder.write("Tree/PART.PRT", "kept");
+  std::filesystem::create_directory(folder.path + "EMPTY");
+  const std::string part = folder.path + "Tree/part.prt";
+  EXPECT_FALSE(plat::Remove(part.c_str()));
+  EXPECT_FALSE(plat::Rename(part.c_str(), (folder.path + "moved").c_str()));
+  EXPECT_FALSE(plat::Rmdir((folder.path + "empty").c_str()));
+  EXPECT_FALSE(plat::RemoveTree((folder.path + "tree").c_str()));
+  EXPECT_EQ(folder.read("Tree/PART.PRT"), "kept");
+  EXPECT_TRUE(folder.has("EMPTY"));
+  EXPECT_TRUE(plat::Remove((folder.path + "tree/PART.PRT").c_str())) << "its folder isn't";
+}
+
 // ---- Copies
 
 std::string Contents(const TestFolder& folder) {  // NAME=TEXT for each file

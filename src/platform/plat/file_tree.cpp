@@ -136,7 +136,7 @@ class TreeRemover {
 }  // namespace
 
 bool RemoveTree(const char* name, std::string* failed) {
-  std::string path = ExistingPath(name);
+  std::string path = NewPath(name);
   while (path.size() > 1 && path.ends_with('/')) path.pop_back();
   const size_t begin = path.rfind('/') + 1;  // 0 without a folder
   const std::string parent = path.substr(0, begin);

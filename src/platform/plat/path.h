@@ -25,8 +25,8 @@ std::string ExistingVersion(std::string_view name);
 // Whether another file there, or a version of one, has the same name but for case.
 bool HasOtherSpelling(std::string_view name);
 
-// LinuxPath of something to be made: the folder is looked up like ExistingPath, the last name is
-// taken as it stands.
+// LinuxPath of something to be made, moved or removed: the folder is looked up like ExistingPath, the
+// last name is taken as it stands.
 std::string NewPath(std::string_view name);
 
 }  // namespace plat

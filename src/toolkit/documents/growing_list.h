@@ -1,4 +1,5 @@
-// Inside the library: lists, trees and texts of records that live in a zone or, without one, each in a block of its own.
+// Inside the library: lists, trees and texts of records that live in a zone or, without one, each in a block of its
+// own.
 //
 // What a zone gives isn't released. A piece that is larger than the zone's pages wants BTK_ZONE_LARGE_PAGES.
 #pragma once

@@ -176,10 +176,8 @@ TEST(SocketStream, WhoDoesntListenMayHaveSpoken) {
   Connection connection;
   btkSocketStream& client = connection.client;
   connection.peer << "busy" << btkFlush;
-  client.Socket()->SetSendTimeout(kMoment);
-  const std::string much(1 << 20, 'x');
-  while (client.Socket()->Send(much.data(), 1 << 20) > 0) continue;
-  client << "question";  // waits for ever
+  EXPECT_TRUE(client.Socket()->EndSending());
+  client << "question";  // can't be sent
   btkString text;
   client >> text;
   EXPECT_EQ(text, "busy");

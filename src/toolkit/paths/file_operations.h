@@ -35,8 +35,8 @@ btkFSStatus RemovePath(const char* path);  // a file, a link or an empty folder
 // target, which is made when it is missing; no folder can go into itself. A source that is a link is followed.
 btkFSStatus CopyEntry(const btkFSEntry& source, const btkFSEntry& target);
 
-// `flags`: win::MOVE_OVER. A failure leaves `from` whole; only when a moved tree can't be removed from its old disk, some
-// of it may be in `to` alone.
+// `flags`: win::MOVE_OVER. A failure leaves `from` whole; only when a moved tree can't be removed from its old disk,
+// some of it may be in `to` alone.
 bool MovePath(const char* from, const char* to, uint32_t flags);
 
 // Whether `path`, which may be missing, is the folder or lies in it, whatever links lead there.

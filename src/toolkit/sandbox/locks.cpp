@@ -1,5 +1,7 @@
 #include "toolkit/sandbox/locks.h"
 
+#include <utility>
+
 #include "toolkit/sandbox/controller.h"
 
 // The step of a thread that gets a lock comes after the steps that its last owner took with it. So in a replay nobody
@@ -22,12 +24,22 @@ bool btkSbLeaveInOrder(const btkSbAttempt& wait, const std::function<void()>& le
   btkSbController* const controller = btkSbController::Instance();
   if (!controller) return wait();
   bool result = false;
-  if (btkSbIsReplay()) leave();
+  // Also a thread that is ended while it waits has the lock again, and unlocks it.
+  struct Away {
+    void end() {
+      if (std::exchange(isAway, false)) controller->WaitForLock(tryTake);
+    }
+    ~Away() { end(); }
+    btkSbController* const controller;
+    const btkSbAttempt& tryTake;
+    bool isAway;
+  } away{controller, tryTake, btkSbIsReplay()};
+  if (away.isAway) leave();
   controller->Call(
       "lock_wait", nullptr, [&] { result = wait(); },
       [&](btkSbRecord& record) {
         record.tag(result);
-        if (record.isReading()) controller->WaitForLock(tryTake);
+        if (record.isReading()) away.end();
       });
   return result;
 }

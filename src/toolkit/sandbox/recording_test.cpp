@@ -12,12 +12,13 @@
 #include "toolkit/core/win_handle.h"
 #include "toolkit/processes/primitives.h"
 #include "toolkit/runtime/table.h"
+#include "toolkit/sandbox/controller.h"
 #include "toolkit/sandbox/replay_test.h"
 #include "toolkit/streams/piped_process.h"
 #include "toolkit/test_child.h"
 #include "toolkit/threads/queue.h"
 #include "toolkit/threads/semaphore.h"
-#include "toolkit/threads/thread.h"
+#include "toolkit/threads/test_thread.h"
 
 namespace {
 
@@ -562,6 +563,64 @@ TEST(Recording, ThreadsMayBeAtWorkAtTheEnd) {
   const std::string work = folder.path + "work/";
   EXPECT_EQ(treeOf(work), "1: done\n2: done\n");
   EXPECT_EQ(treeOf(folder.path + "copies" + work), "1: done\n2: done\n");
+}
+
+// It is killed while it waits and another thread has its lock. Its destructors go on.
+TEST(Recording, DISABLED_killed) {
+  const std::string folder = getenv("FOLDER");
+  btkSbStart(getenv("REPLAY") ? btkSbSettings{BTK_SB_REPLAY, "", folder}
+                              : btkSbSettings{BTK_SB_RECORD, folder});
+  thrEnableThreading();
+  struct : thrCondition {
+    bool Test(bool isSignalled) override {
+      isThere = true;
+      return isSignalled;
+    }
+    std::atomic<bool> isThere{false};
+  } condition;
+  TestThread thread([&] {
+    const struct Last {
+      ~Last() { btk_time(nullptr); }
+    } last;
+    condition.Wait();
+  });
+  while (!condition.isThere) std::this_thread::yield();
+  condition.Lock();
+  thread.Kill();
+  btkTimeVal(0.05).Sleep();
+  condition.Unlock();
+  thread.Wait();
+  btkSbStop();
+}
+
+TEST(Recording, AKilledThreadHasItsLockAgain) {
+  const TestFolder folder;
+  for (const char* replay : {"REPLAY=", "REPLAY=1"}) {
+    const ChildResult result =
+        runChild("Recording.DISABLED_killed", {"FOLDER=" + folder.path, replay});
+    ASSERT_EQ(result.status, 0) << result.output;
+  }
+}
+
+TEST(Recording, DISABLED_firstCallAtTheEnd) {
+  btkSbStart({BTK_SB_RECORD, getenv("FOLDER")});
+  static std::atomic<bool> isThere;
+  std::thread([] {
+    const btkSbOrdered ordered(true);
+    isThere = true;
+    btkTimeVal(0.05).Sleep();
+    btk_time(nullptr);
+  }).detach();
+  while (!isThere) std::this_thread::yield();
+  alarm(60);
+  exit(0);
+}
+
+TEST(Recording, AThreadMayMakeItsFirstCallAtTheEnd) {
+  const TestFolder folder;
+  const ChildResult result =
+      runChild("Recording.DISABLED_firstCallAtTheEnd", {"FOLDER=" + folder.path});
+  EXPECT_EQ(result.status, 0) << result.output;
 }
 
 // ---- Threads of others

@@ -35,14 +35,13 @@ void btkSbSteps::Load() {
   std::vector<uint32_t> steps;
   for (const std::string& name : btkSbEventFiles(settings_, settings_.replayFolder)) {
     btkSbRecord events(btkSbReadFile(name));
-    for (int64_t last = -1; !events.isAtEnd(); last = steps.back()) {
+    for (int64_t last = -1; !events.isAtEnd();) {
       btkSbEvent event = {};
       event.exchange(events);
       if (!events.isRight() || event.step <= last) btkSbController::Abort(name + " is damaged");
-      steps.push_back(event.step);
+      if (event.step != kNever) steps.push_back(last = event.step);
     }
   }
-  std::erase(steps, kNever);
   std::sort(steps.begin(), steps.end());
   for (old_ = 0; old_ < steps.size(); old_++) {
     if (steps[old_] == old_) continue;

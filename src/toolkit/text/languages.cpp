@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <array>
 #include <atomic>
+#include <cctype>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
@@ -135,10 +136,13 @@ Session sessionOfLocale(const std::string& name) {
   return session;
 }
 
-// The code whose English name this is; empty when there is none.
+// The code whose English name stands in the text, at its beginning for languages: "chinese (simplified)" is
+// Chinese. The longest counts, so "Guinea-Bissau" isn't Guinea. Empty when there is none.
 using NameOf = int32_t(const char*, const char*, UChar*, int32_t, UErrorCode*);
 std::string codeOf(const std::string& name, const char* const* codes, const char* before,
                    NameOf* nameOf) {
+  std::string best;
+  size_t bestLength = 0;
   for (; *codes; codes++) {
     UChar text[128];
     UErrorCode error = U_ZERO_ERROR;
@@ -146,9 +150,13 @@ std::string codeOf(const std::string& name, const char* const* codes, const char
     const int32_t length = nameOf(locale.c_str(), "en_US", text, std::size(text), &error);
     if (U_FAILURE(error)) continue;
     const std::string known = plat::ToUtf8({text, static_cast<size_t>(length)});
-    if (strcasecmp(known.c_str(), name.c_str()) == 0) return *codes;
+    const char* const place = strcasestr(name.c_str(), known.c_str());
+    if (!place || (!*before && place != name.c_str()) || known.size() <= bestLength) continue;
+    if (isalpha(static_cast<unsigned char>(place[known.size()]))) continue;  // of a longer word
+    best = *codes;
+    bestLength = known.size();
   }
-  return "";
+  return best;
 }
 
 // "German_Austria" is "de_AT", "Norwegian" is "no".

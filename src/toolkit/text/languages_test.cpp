@@ -80,6 +80,10 @@ TEST(Languages, TheSessionsIsThatOfTheEnvironment) {
       {"Swedish", "", "-3 sv sv_SE 6"},
       {"German_Austria.1252", "", "4 de de_AT 3"},
       {"", "Greek_Greece", "12 el el_GR 13"},
+      {"spanish-modern", "", "7 es es_ES 7"},
+      {"german-luxembourg", "", "4 de de_DE 3"},
+      {"Chinese (Simplified)_China.936", "", "10 zh zh_CN 10"},
+      {"Portuguese_Guinea-Bissau", "", "18 pt pt_GW 19"},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(std::string(c.wanted) + "/" + c.lang);

@@ -190,6 +190,19 @@ TEST_F(Contents, AHostThatCrashesHasConvertedNothing) {
   EXPECT_THAT(errors_, Not(HasSubstr("COMPLETE")));
 }
 
+TEST_F(Contents, AHostThatCantSayWhyItEndedIsSpokenFor) {
+  const std::pair<const char*, const char*> cases[] = {
+      {"/bin/sh -c 'kill -KILL $$'", "The host was ended: Killed\n"},
+      {"/nowhere/host", "Can't start /nowhere/host: No such file or directory\n"},
+  };
+  for (const auto& [host, reason] : cases) {
+    SCOPED_TRACE(host);
+    const std::string line = "cd " + folder_.path + " && " CONTENTS " --run " + host + " 2>errors";
+    EXPECT_EQ(WEXITSTATUS(system(line.c_str())), 1);
+    EXPECT_EQ(folder_.read("errors"), std::string(reason) + "The model wasn't converted\n");
+  }
+}
+
 TEST_F(Contents, TheHostEndsWithWhoeverStartedIt) {
   for (const auto& [signal, status] : {std::pair("TERM", 143), {"KILL", 137}}) {
     SCOPED_TRACE(signal);

@@ -128,17 +128,22 @@ void catchSignals() {
   }
 }
 
+void reportNotStarted(const char* program) {
+  fprintf(stderr, "Can't start %s: %s\n", program, strerror(errno));
+}
+
 // What it says comes to `output`. It ends with this process, however that ends.
 void startHost(char** command, int output) {
   const pid_t self = getpid();
   host = fork();
+  if (host < 0) reportNotStarted(command[0]);
   if (host != 0) return;
   prctl(PR_SET_PDEATHSIG, SIGTERM);
   if (getppid() != self) _exit(1);
   dup2(output, STDOUT_FILENO);
   dup2(output, STDERR_FILENO);
   execv(command[0], command);
-  fprintf(stderr, "Can't start %s: %s\n", command[0], strerror(errno));
+  reportNotStarted(command[0]);
   _exit(127);
 }
 
@@ -161,7 +166,10 @@ Run followRun(int messages) {
 Run followHost(char** command) {
   catchSignals();
   int messages[2];
-  if (pipe2(messages, O_CLOEXEC) != 0) return {};
+  if (pipe2(messages, O_CLOEXEC) != 0) {
+    reportNotStarted(command[0]);
+    return {};
+  }
   startHost(command, messages[1]);
   close(messages[1]);
   if (host < 0) return {};
@@ -171,6 +179,9 @@ Run followHost(char** command) {
   while (waitpid(host, &status, 0) < 0 && errno == EINTR) {}
   host = 0;
   run.status = WIFEXITED(status) ? WEXITSTATUS(status) : -1;
+  if (WIFSIGNALED(status) && pendingSignal == 0) {
+    fprintf(stderr, "The host was ended: %s\n", strsignal(WTERMSIG(status)));
+  }
   return run;
 }
 

@@ -248,13 +248,15 @@ std::unordered_set<std::string> readApart(const char* path) {
   std::vector<std::string> places;  // of the components around, from the product ("") on
   while (xml && xml.next() > 0) {
     if (xml.isStart(DVCON_WORD_COMP)) {
-      places.push_back(places.empty() ? "" : places.back());
-    } else if (places.empty()) {
-      continue;
-    } else if (xml.isEnd(DVCON_WORD_COMP)) {
+      const bool isProduct = places.empty();
+      places.push_back(isProduct ? "" : places.back());
+      if (!isProduct && xml.nextIsAttribute(DVCON_WORD_ID)) {
+        places.back() += (places.back().empty() ? "" : ":") + std::string(xml.text());
+      }
+    }
+    if (places.empty()) continue;
+    if (xml.isEnd(DVCON_WORD_COMP)) {
       places.pop_back();
-    } else if (xml.isAttribute(DVCON_WORD_ID)) {
-      places.back() += (places.back().empty() ? "" : ":") + std::string(xml.text());
     } else if (xml.isStart(DVCON_WORD_PROPERTY_GROUP)) {
       apart.insert(places.begin(), places.end() - 1);
     }

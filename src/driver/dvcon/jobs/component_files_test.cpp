@@ -3,6 +3,11 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <utility>
+
+#include "driver/dvcon/command.h"
+#include "driver/dvcon/request.h"
+#include "driver/dvcon/state.h"
 #include "foundation/dpg/error.h"
 #include "structure/dvf/shapes/attribute_group.h"
 #include "structure/dvf/test_file.h"
@@ -78,6 +83,24 @@ TEST_F(ComponentFiles, AddAttributesWhereTheComponentIs) {
   EXPECT_EQ(dvconXmlAddAttributes(file_.get(), write("<comp></comp>").c_str()), -1);
   EXPECT_EQ(dvconXmlAddAttributes(file_.get(), "/no/such/file"), -1);
   EXPECT_EQ(dpgErrorGetLastCode(), 13035);
+}
+
+TEST_F(ComponentFiles, WhatHasAttributesBelowStandsApart) {
+  dvconRunState.attributeFile = write(R"(<comp id="1">
+    <propertygroup id="2" name="Order"></propertygroup>
+    <comp id="5"><propertygroup id="3" name="Order"></propertygroup>
+      <comp id="7"><propertygroup name="Order"></propertygroup></comp></comp>
+    <comp id="6"><propertygroup name="Order"></propertygroup></comp></comp>)");
+  dvconCommand request = {};
+  request.parent = &dvconRoot;
+  dvconCommand* before = std::exchange(dvconCurrent, &request);
+  const int32_t bolt[] = {5, 7}, lid[] = {6};
+  EXPECT_TRUE(dvconComponentStandsApart(bolt, 1));
+  EXPECT_FALSE(dvconComponentStandsApart(bolt, 2));
+  EXPECT_FALSE(dvconComponentStandsApart(lid, 1));
+  dvconCurrent = before;
+  dvconRunState.attributeFile.clear();
+  dvconRunState.componentsApart.reset();
 }
 
 TEST_F(ComponentFiles, HideComponents) {

@@ -216,6 +216,22 @@ TEST_F(JobFile, AnArchiveBringsItsJobAndLosesItsPassword) {
   EXPECT_EQ(dpgErrorGetLastCode(), 13049);
 }
 
+TEST_F(JobFile, AnArchiveThatCannotBeUsedTakesNobodysFiles) {
+  testHome.write("jobs/A.prt", "somebody's own");
+  const std::string twice = testHome.write("sent/a.prt", "{}");
+  const std::string damaged = testHome.write("sent/z.prt", "a text that is long enough");
+  const char* files[] = {twice.c_str(), twice.c_str(), damaged.c_str()};
+  const std::string archive = folder_ + "1.zip";
+  ASSERT_EQ(dfuZipCreateFromFiles(archive.c_str(), files, 3, false), 0);
+  std::string bytes = testHome.read("jobs/1.zip");
+  bytes[bytes.find("PK\x01\x02") - 8] ^= 1;
+  testHome.write("jobs/1.zip", bytes);
+  dvconRequestTexts request;
+  EXPECT_FALSE(dvconJobRequestRead(archive, false, &request));
+  dvconChildCompleteCommand(-1);
+  EXPECT_EQ(testHome.read("jobs/A.prt"), "somebody's own");
+}
+
 TEST_F(JobFile, ALargeOneIsRefused) {
   const std::string job =
       "<publish><input filename=\"a.prt\" />" + std::string(DFU_LONGEST_TEXT, ' ') + "</publish>";

@@ -19,8 +19,8 @@ std::string pfafs_path(pfa* file);
 // The same for what shall be made: its last name is taken as it stands.
 std::string pfafs_new_path(pfa* file);
 
-// The same for what shall be removed, moved or replaced. Only models are found in another case then: who deletes "up.txt"
-// twice doesn't mean "Up.txt". PFA_E_NOT_FOUND without such a one.
+// The same for what shall be removed, moved or replaced. Only models are found in another case then: who deletes
+// "up.txt" twice doesn't mean "Up.txt". PFA_E_NOT_FOUND without such a one.
 [[nodiscard]] int32_t pfafs_find_own(pfa* file, std::string* path);
 
 // Whether something has the very name that the record would be made with, be it a link that leads nowhere.
