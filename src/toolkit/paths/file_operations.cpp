@@ -81,7 +81,7 @@ btkFSStatus RemovePath(const char* path) {
 }
 
 btkFSStatus RemoveTree(const char* path) {
-  if (plat::ExistsAsSpelt(path) && plat::RemoveTree(path)) return BTK_FS_OK;
+  if (plat::RemoveTree(path)) return BTK_FS_OK;
   win::FailByErrno();
   return btk_fs_error();
 }

@@ -3,7 +3,6 @@
 #include "foundation/dpg/message.h"
 #include "foundation/drcp/recipe.h"
 #include "geometry/dgl/edge_style.h"
-#include "geometry/dm/matrix.h"
 #include "mesh/dot/lod.h"
 #include "mesh/dot/octree.h"
 #include "mesh/dot/walk.h"
@@ -13,6 +12,7 @@
 #include "structure/dvf/file.h"
 #include "structure/dvf/module.h"
 #include "structure/dvf/shapes/shape.h"
+#include "structure/dvf/shapes/shape_box.h"
 #include "structure/dvf/shapes/shape_walk.h"
 
 namespace {
@@ -24,13 +24,7 @@ std::optional<Box> boxOf(const dvfShape* shape) {
   for (const dvfBody* body = shape->bodies; body; body = body->next) {
     const auto add = [&](const dotLodSet* set) {
       float own[6];
-      if (dotLodSetGetBox(set, own) != 0) return;
-      for (int corner = 0; corner < 8; corner++) {
-        float point[3];
-        for (int i = 0; i < 3; i++) point[i] = own[corner >> i & 1 ? i + 3 : i];
-        dmMatrixTransformPoint(point, point, body->transform);
-        dotBoxExtend(box.data(), point);
-      }
+      if (dotLodSetGetBox(set, own) == 0) dvfBodyExtendBox(body, own, box.data());
     };
     if (body->lodSet) add(body->lodSet);
     dvfForEachElementMesh(body, add);

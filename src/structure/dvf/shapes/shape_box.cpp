@@ -130,6 +130,15 @@ bool isMovedAlike(const dvfShape* shape) {
 }  // namespace
 
 // All eight corners count: two alone don't hold a box that is turned.
+void dvfBodyExtendBox(const dvfBody* body, const float part[6], float box[6]) {
+  for (int corner = 0; corner < 8; corner++) {
+    float point[3];
+    for (int axis = 0; axis < 3; axis++) point[axis] = part[corner >> axis & 1 ? axis + 3 : axis];
+    dmMatrixTransformPoint(point, point, body->transform);
+    dotBoxExtend(box, point);
+  }
+}
+
 void dvfShapeGetMeshBox(const dvfShape* shape, float box[6]) {
   dotBoxClear(box);
   const bool isOne = isMovedAlike(shape);
@@ -141,14 +150,7 @@ void dvfShapeGetMeshBox(const dvfShape* shape, float box[6]) {
       getMeshBox(body, own);
     }
     if (own[0] > own[3]) continue;
-    for (int corner = 0; corner < 8; corner++) {
-      float point[3];
-      for (int axis = 0; axis < 3; axis++) {
-        point[axis] = own[corner >> axis & 1 ? axis + 3 : axis];
-      }
-      dmMatrixTransformPoint(point, point, body->transform);
-      dotBoxExtend(box, point);
-    }
+    dvfBodyExtendBox(body, own, box);
     if (isOne) return;
   }
 }

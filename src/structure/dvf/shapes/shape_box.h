@@ -37,3 +37,4 @@ int dvfContainerAddBox(const dvfContainer* container, uint32_t mode, double box[
 // What the meshes can reach, moved with their bodies. Where all are moved alike, the whole vertex tree
 // counts.
 void dvfShapeGetMeshBox(const dvfShape* shape, float box[6]);
+void dvfBodyExtendBox(const dvfBody* body, const float part[6], float box[6]);  // by a part of it
