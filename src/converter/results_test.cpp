@@ -146,7 +146,8 @@ TEST_F(Results, TheNextJobClearsWhatAKilledOneGathered) {
     EXPECT_EQ(run("pin.prt", "", "TEMP=" + temporary), 0) << log_;
     EXPECT_TRUE(fs::is_empty(temporary));
     for (const auto& entry : fs::directory_iterator(folder_.path + "out")) {
-      EXPECT_THAT(entry.path().filename(), testing::AnyOf("pin.kss", "pin.ol", "frame.ksz"));
+      EXPECT_THAT(entry.path().filename(),
+                  testing::AnyOf("pin.kss", "pin.ol", "frame.ksz", "frame.kso"));
     }
   }
   EXPECT_TRUE(folder_.has("out/frame.ksz"));

@@ -154,6 +154,16 @@ TEST_F(Run, AWorkerSaysWhyItCouldNotWrite) {
   EXPECT_THAT(output_, testing::ContainsRegex("\\$ERROR\\$ .*out/lid.kss\\]: Is a directory\n"));
 }
 
+TEST_F(Run, ProgramsGetStructureFilesAlone) {
+  EXPECT_EQ(run("-p" + folder_.path +
+                "out -Dradapter/outputAssembly 0 "
+                "-Dradapter/externalProcessPost /bin/false " +
+                model("lid.prt")),
+            0);
+  EXPECT_THAT(errors_, HasSubstr("External process \"/bin/false\" will not be executed"));
+  EXPECT_THAT(files("out"), testing::Contains("lid.ol"));
+}
+
 TEST_F(Run, TheRecipeForLevelsOfDetailWritesThem) {
   EXPECT_EQ(run("-Dradapter/outputAsciiOL 1 -rlevels.rcp -p" + folder_.path +
                 "out " INSTALLATION "/../examples/bolt.prt"),
@@ -286,6 +296,25 @@ TEST_F(Run, AWorkerAnswersEachRequestOfItsParent) {
   EXPECT_TRUE(written("cut").empty()) << "the parent never finished that request";
 }
 
+// Members of a family are converted through job files, and named after its file.
+TEST_F(Run, AMemberThatReplacesAnotherTellsHowToKeepBoth) {
+  const std::string& at = folder_.path;
+  model("bolt.prt", R"({"instances": {"M4": {"solids": [{"id": 10, "box": [4, 4, 4]}]},
+                                      "M6": {"solids": [{"id": 10, "box": [6, 6, 6]}]}}})");
+  const auto convert = [&](const std::string& member, const std::string& options) {
+    const std::string job =
+        folder_.write("models/member.paj", "<publish><input filename=\"bolt.prt\" partname=\"" +
+                                               member + "\" /></publish>");
+    EXPECT_EQ(run(options + " -p" + at + "out -j " + job), 0) << errors_;
+  };
+  convert("M4", "");
+  convert("M6", "");
+  EXPECT_THAT(errors_, HasSubstr("of another model: m4.prt. Members of a family get files of their "
+                                 "own with edNameAddPartName=1"));
+  convert("M4", "-Dradapter/edNameAddPartName 1");
+  EXPECT_THAT(errors_, testing::Not(HasSubstr("replaces")));
+}
+
 // Whatever kinds of jobs come one after the other, each gets its own answer, and the result that it has
 // alone.
 TEST_F(Run, AWorkersDay) {
@@ -320,20 +349,21 @@ TEST_F(Run, AWorkersDay) {
   std::istringstream lines(output_);
   for (std::string line; std::getline(lines, line);) {
     if (line.find("$DONE$") != 0 && line.find("$ERROR$") != 0) continue;
-    answers += line.substr(0, line.find(at)) +
-               (line.find(at) == std::string::npos ? "" : line.substr(line.find(at) + at.size())) +
-               "\n";
+    for (size_t path; (path = line.find(at)) != std::string::npos;) line.erase(path, at.size());
+    answers += line + "\n";
   }
-  EXPECT_EQ(answers,
-            "$DONE$ one/later.kss\n"
-            "$DONE$ plain/frame.kss\n"
-            "$ERROR$ No method of accessing Halden dataset - cannot convert [a.asm]. Probably file "
-            "sync is not enabled on worker side.\n"
-            "$DONE$ jobs.d/sent/output.zip\n"
-            "$ERROR$ Failed to process job file [jobs.d/cut.paj]\n"
-            "$ERROR$ Failed to process job file [none.paj]\n"
-            "$ERROR$ Failed to find source file [missing.prt]\n"
-            "$DONE$ two/later.kss\n");
+  EXPECT_EQ(
+      answers,
+      "$DONE$ one/later.kss\n"
+      "$DONE$ plain/frame.kss\n"
+      "$ERROR$ No method of accessing Halden dataset - cannot convert [a.asm]. Probably file "
+      "sync is not enabled on worker side.\n"
+      "$DONE$ jobs.d/sent/output.zip\n"
+      "$ERROR$ Failed to process job file [jobs.d/cut.paj]: Unexpected end of an attribute in file "
+      "jobs.d/cut.paj on line 1\n"
+      "$ERROR$ Failed to process job file [none.paj]: No such file or directory\n"
+      "$ERROR$ Failed to find source file [missing.prt]\n"
+      "$DONE$ two/later.kss\n");
   EXPECT_THAT(written("one"), testing::SizeIs(3));
   EXPECT_TRUE(written("one") == written("two"));
   EXPECT_THAT(written("jobs.d/sent"),

@@ -1,6 +1,6 @@
 // Windows bitmaps without compression.
 //
-//   header   54 bytes, as Header below; a longer one is skipped
+//   header   54 bytes, as BmpHeader below; a longer one is skipped
 //   palette  blue, green, red, 0 for each colour; none with 24 bits
 //   rows     at pixelOffset, from the bottom up, each filled to a multiple of four bytes
 #include <algorithm>
@@ -12,7 +12,7 @@
 namespace {
 
 #pragma pack(push, 1)
-struct Header {
+struct BmpHeader {
   char magic[2] = {'B', 'M'};
   uint32_t fileSize = 0;
   uint32_t reserved = 0;
@@ -29,7 +29,7 @@ struct Header {
   uint32_t importantColours = 0;
 };
 #pragma pack(pop)
-static_assert(sizeof(Header) == 54);
+static_assert(sizeof(BmpHeader) == 54);
 
 struct Colour {
   uint8_t blue, green, red, unused;
@@ -37,7 +37,7 @@ struct Colour {
 
 int64_t rowSize(int64_t width, int bits) { return (width * bits + 31) / 32 * 4; }
 
-bool isSupported(const Header& header) {
+bool isSupported(const BmpHeader& header) {
   const int bits = header.bits;
   return (bits == 1 || bits == 4 || bits == 8 || bits == 24) && header.compression == 0 &&
          header.infoSize >= 40 && header.colourCount <= 256;
@@ -60,7 +60,7 @@ void unpackRow(const std::vector<uint8_t>& row, int bits, const Colour (&palette
 }  // namespace
 
 int dpiBmpLoad(dpiImageFile* file) {
-  Header header;
+  BmpHeader header;
   if (!dpiRead(file->stream, &header)) return dpgError(6001, 1, "Couldn't read BMP header\n");
   if (!isSupported(header)) return dpiRefuse(file, "is a bitmap of a kind that can't be read");
   const int bits = header.bits;
@@ -72,7 +72,7 @@ int dpiBmpLoad(dpiImageFile* file) {
   const uint32_t count = header.colourCount ? header.colourCount : bits < 24 ? 1u << bits : 0;
   dpgMonitor(dpiModule, DPI_MONITOR_FORMAT, "BMP building clut\n");
   dpgMonitor(dpiModule, DPI_MONITOR_FORMAT, "BMP clutColours = %u\n", count);
-  const int64_t paletteOffset = offsetof(Header, infoSize) + int64_t{header.infoSize};
+  const int64_t paletteOffset = offsetof(BmpHeader, infoSize) + int64_t{header.infoSize};
   const int64_t paletteEnd = paletteOffset + count * int64_t{sizeof *palette};
   if (dfuFileSeek(file->stream, paletteOffset, SEEK_SET) != 0 ||
       dfuFileRead(file->stream, count, sizeof *palette, palette) != 0 ||
@@ -100,7 +100,7 @@ int dpiBmpLoad(dpiImageFile* file) {
 int dpiBmpSave(dpiImageFile* target, const dpiImageFile* source) {
   const dpiImage& image = source->image;
   std::vector<uint8_t> row(rowSize(image.width, 24));
-  Header header;
+  BmpHeader header;
   header.fileSize = static_cast<uint32_t>(sizeof header + row.size() * image.height);
   header.width = image.width;
   header.height = image.height;

@@ -32,7 +32,7 @@ constexpr const char* kResults[] = {
 enum Flag : uint8_t { TABLE_SIZE = 0x07, INTERLACED = 0x40, HAS_TABLE = 0x80 };
 
 #pragma pack(push, 1)
-struct Header {
+struct GifHeader {
   char signature[6];
   uint16_t width, height;
   uint8_t flags, background, aspect;
@@ -308,7 +308,7 @@ Result readImage(dpiImageFile* file, uint8_t (*colours)[3]) {
 
 Result readFile(dpiImageFile* file) {
   dfuFile* stream = file->stream;
-  Header header;
+  GifHeader header;
   uint8_t colours[256][3] = {};
   if (!dpiRead(stream, &header)) return BAD_READ;
   dpgMonitor(dpiModule, DPI_MONITOR_FORMAT,

@@ -118,6 +118,7 @@ int dpiImageResample(dpiImage* image, const dpiResampling& way) {
           pixelAt(from.y, image->height, way.clamp))[pixelAt(from.x, image->width, way.clamp)];
     }
   }
+  dpgMonitor(dpiModule, DPI_MONITOR_FORMAT, "Setting 24-bit storage\n");
   image->pixels = std::move(pixels);
   return 0;
 }

@@ -43,30 +43,6 @@ constexpr struct {
     {"rgb", DPI_FILE_SGI},  {"inta", DPI_FILE_SGI},  {"int", DPI_FILE_SGI}, {"png", DPI_FILE_PNG},
 };
 
-// The stream is back at its start.
-dpiFileType identify(dfuFile* stream) {
-  std::string start;
-  while (start.size() < 8) {
-    const int byte = dfuFileReadChar(stream);
-    if (byte < 0) break;
-    start += static_cast<char>(byte);
-  }
-  if (dfuFileSeek(stream, 0, SEEK_SET) != 0) return DPI_FILE_UNKNOWN;
-  const auto begins = [&start](std::string_view magic) { return start.starts_with(magic); };
-  const std::string_view name = stream->name;
-
-  if (begins("GIF")) return DPI_FILE_GIF;
-  if (begins("BM")) return DPI_FILE_BMP;
-  if (begins("\x01\xDA")) return DPI_FILE_SGI;
-  if (begins("KVR-VTX2")) return DPI_FILE_VTX;
-  if (begins("KVR-BSL2")) return DPI_FILE_BSL;
-  if (name.ends_with("tga") || name.ends_with("TGA")) return DPI_FILE_TGA;  // has no mark
-  if (begins("II") || begins("MM")) return DPI_FILE_TIFF;
-  if (name.ends_with("svt") || name.ends_with("SVT")) return DPI_FILE_SVT;  // nor has this
-  if (begins("\xFF\xFF\xFF\xFF")) return DPI_FILE_TX3;
-  return dpiJpegIdentify(stream) ? DPI_FILE_JPEG : DPI_FILE_UNKNOWN;
-}
-
 bool isAccepted(const dpiImageFile& file, uint32_t accepted) {
   const char* name = file.name.c_str();
   if (file.type == DPI_FILE_VTX) return true;
@@ -86,19 +62,6 @@ std::unique_ptr<dpiImageFile> openToRead(const char* name) {
   if (file->stream) return file;
   dpgError(6016, 1, "Failed to open file [%s]\n", name);
   return nullptr;
-}
-
-std::unique_ptr<dpiImageFile> dpiImageFileOpen(const char* name, uint32_t accepted) {
-  std::unique_ptr<dpiImageFile> file = openToRead(name);
-  if (!file) return nullptr;
-  file->type = identify(file->stream);
-  if (file->type == DPI_FILE_UNKNOWN) {
-    dpgError(6023, 1, "File [%s] is an unrecognised file format\n", name);
-    return nullptr;
-  }
-  if (!isAccepted(*file, accepted)) return nullptr;
-  dpgMonitor(dpiModule, DPI_MONITOR_OPEN, "Open image file [%s] type: %d\n", name, file->type);
-  return file;
 }
 
 }  // namespace
@@ -125,10 +88,15 @@ int32_t dpiFileTypeFromExtension(const char* name) {
   return DPI_FILE_UNKNOWN;
 }
 
+bool dpiFileTypeIsWritten(int32_t type) {
+  return type >= 0 && type < static_cast<int32_t>(std::size(kFormats)) && kFormats[type].save &&
+         type != DPI_FILE_TX3;  // its writer always fails
+}
+
 bool dpiImageFileIsPng(const char* name) {
   constexpr std::string_view kMark = "\x89PNG\r\n\x1A\n";
   char start[kMark.size()] = {};
-  std::ifstream(name, std::ios::binary).read(start, sizeof start);
+  if (plat::IsRegular(name)) std::ifstream(name, std::ios::binary).read(start, sizeof start);
   return kMark == std::string_view(start, sizeof start);
 }
 
@@ -144,8 +112,57 @@ bool dpiImageFileCheck(const char* name) {
   return dpiImageFileLoad(name, &file, DPI_ACCEPT_ALL) == 0;
 }
 
-int dpiImageFileLoad(const char* name, std::unique_ptr<dpiImageFile>* out, uint32_t accepted) {
+int32_t dpiImageFileIdentify(dfuFile* stream) {
+  const auto refuse = [stream] {
+    return dpgError(6023, 1, "File [%s] is an unrecognised file format\n", stream->name);
+  };
+  std::string start;
+  while (start.size() < 8) {
+    const int byte = dfuFileReadChar(stream);
+    if (byte < 0) break;
+    start += static_cast<char>(byte);
+  }
+  if (dfuFileSeek(stream, 0, SEEK_SET) != 0) return refuse();
+  const auto begins = [&start](std::string_view magic) { return start.starts_with(magic); };
+  const std::string_view name = stream->name;
+
+  if (begins("GIF")) return DPI_FILE_GIF;
+  if (begins("BM")) return DPI_FILE_BMP;
+  if (begins("\x01\xDA")) return DPI_FILE_SGI;
+  if (begins("KVR-VTX2")) return DPI_FILE_VTX;
+  if (begins("KVR-BSL2")) return DPI_FILE_BSL;
+  if (name.ends_with("tga") || name.ends_with("TGA")) return DPI_FILE_TGA;  // has no mark
+  if (begins("II") || begins("MM")) return DPI_FILE_TIFF;
+  if (name.ends_with("svt") || name.ends_with("SVT")) return DPI_FILE_SVT;  // nor has this
+  if (begins("\xFF\xFF\xFF\xFF")) return DPI_FILE_TX3;
+  return dpiJpegIdentify(stream) ? DPI_FILE_JPEG : refuse();
+}
+
+std::unique_ptr<dpiImageFile> dpiImageFileOpen(const char* name, uint32_t accepted) {
   dpiInit();
+  std::unique_ptr<dpiImageFile> file = openToRead(name);
+  if (!file) return nullptr;
+  file->type = dpiImageFileIdentify(file->stream);
+  if (file->type == DPI_FILE_UNKNOWN || !isAccepted(*file, accepted)) return nullptr;
+  dpgMonitor(dpiModule, DPI_MONITOR_OPEN, "Open image file [%s] type: %d\n", name, file->type);
+  return file;
+}
+
+std::unique_ptr<dpiImageFile> dpiImageFileOpenSave(const char* name, int32_t type) {
+  dpiInit();
+  if (type < 0 || type >= static_cast<int32_t>(std::size(kFormats)) || !kFormats[type].save) {
+    dpgError(6020, 1, "Attempt to save an unknown file type for [%s]\n", name);
+    return nullptr;
+  }
+  auto file = std::make_unique<dpiImageFile>(name);
+  file->type = type;
+  file->stream = dfuFileOpenWrite(name, 0);
+  if (file->stream) return file;
+  dpgError(6021, 1, "Failed to open file [%s] for writing\n", name);
+  return nullptr;
+}
+
+int dpiImageFileLoad(const char* name, std::unique_ptr<dpiImageFile>* out, uint32_t accepted) {
   *out = nullptr;
   std::unique_ptr<dpiImageFile> file = dpiImageFileOpen(name, accepted);
   if (!file || kFormats[file->type].load(file.get()) != 0) return -1;
@@ -167,19 +184,13 @@ int dpiImageFileLoad(const char* name, std::unique_ptr<dpiImageFile>* out, uint3
 }
 
 int dpiImageFileSave(const char* name, dpiImageFile* source, int32_t type) {
-  dpiInit();
-  if (type < 0 || type >= static_cast<int32_t>(std::size(kFormats)) || !kFormats[type].save) {
-    return dpgError(6020, 1, "Attempt to save an unknown file type for [%s]\n", name);
-  }
   if (!source || source->image.pixels.empty()) return -1;
-  dpiImageFile target(name);
-  target.type = type;
-  target.stream = dfuFileOpenWrite(name, 0);
-  if (!target.stream) { return dpgError(6021, 1, "Failed to open file [%s] for writing\n", name); }
+  const std::unique_ptr<dpiImageFile> target = dpiImageFileOpenSave(name, type);
+  if (!target) return -1;
   if (!(source->image.kind & (DPI_COLOUR | DPI_LIBRARY))) dpiImageToGrey(&source->image);
 
-  const bool isWritten = kFormats[type].save(&target, source) == 0;
-  if (dfuFileFinish(std::exchange(target.stream, nullptr), isWritten)) return 0;
+  const bool isWritten = kFormats[type].save(target.get(), source) == 0;
+  if (dfuFileFinish(std::exchange(target->stream, nullptr), isWritten)) return 0;
   if (!isWritten) return -1;
   return dpgError(kFormats[type].writeError, 1, "Failed in writing to destination file [%s]: %s\n",
                   name, plat::ErrorText(errno).c_str());

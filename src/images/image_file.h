@@ -58,12 +58,30 @@ struct dpiImageFile {
 
 int32_t dpiFileTypeFromExtension(const char* name);  // DPI_FILE_...
 
+// Whether pictures can be saved as this type (DPI_FILE_...).
+bool dpiFileTypeIsWritten(int32_t type);
+
 // Whether the file holds a picture that can't be loaded for its format alone.
 bool dpiImageFileIsPng(const char* name);
 
 // For a picture that is passed on as it is. False, after a report, when it can't be read as what
 // its name says. Kinds that are known by name only pass.
 bool dpiImageFileCheck(const char* name);
+
+// ---- In single steps
+
+// The format of the file that is open at its start, and stays there; DPI_FILE_UNKNOWN after a report.
+int32_t dpiImageFileIdentify(dfuFile* stream);
+
+// A file whose stream is open and whose type is known, without a picture. Null after a report, which
+// also tells of a type that isn't among `accepted` (dpiAcceptFlag).
+std::unique_ptr<dpiImageFile> dpiImageFileOpen(const char* name, uint32_t accepted);
+
+// A new file that is open for writing; null after a report. For a type that isn't written the file on
+// disk stays as it is.
+std::unique_ptr<dpiImageFile> dpiImageFileOpenSave(const char* name, int32_t type);
+
+// ---- Whole files
 
 // 0 or -1. `out` becomes null on failure.
 int dpiImageFileLoad(const char* name, std::unique_ptr<dpiImageFile>* out, uint32_t accepted);

@@ -345,6 +345,7 @@ TEST(dpiImageFile, APipeIsNoPicture) {
   ASSERT_EQ(mkfifo(pipe.c_str(), 0600), 0);
   EXPECT_FALSE(load(pipe));
   EXPECT_FALSE(dpiImageFileCheck(pipe.c_str()));
+  EXPECT_FALSE(dpiImageFileIsPng(pipe.c_str()));
 }
 
 TEST(dpiImageFile, TakesWhatTheCallerAccepts) {

@@ -15,7 +15,7 @@
 namespace {
 
 int quality = 90;
-int resolution = 0;
+int jpegResolution = 0;
 
 void printMessage(j_common_ptr info) {
   char text[JMSG_LENGTH_MAX];
@@ -95,9 +95,9 @@ void writeRows(jpeg_compress_struct* info, FILE* stream, const dpiImage& image) 
   info->in_color_space = JCS_RGB;
   jpeg_set_defaults(info);
   jpeg_set_quality(info, quality, TRUE);
-  if (resolution > 0) {
+  if (jpegResolution > 0) {
     info->density_unit = 1;  // dots per inch
-    info->X_density = info->Y_density = static_cast<UINT16>(resolution);
+    info->X_density = info->Y_density = static_cast<UINT16>(jpegResolution);
   }
   jpeg_start_compress(info, TRUE);
   JSAMPROW row = allocateRow(reinterpret_cast<j_common_ptr>(info), image.width, 3);
@@ -116,7 +116,7 @@ void writeRows(jpeg_compress_struct* info, FILE* stream, const dpiImage& image) 
 }  // namespace
 
 void dpiJpegSetQuality(int value) { quality = value; }
-void dpiJpegSetResolution(int dpi) { resolution = dpi; }
+void dpiJpegSetResolution(int dpi) { jpegResolution = dpi; }
 
 bool dpiJpegIdentify(dfuFile* stream) {
   Codec<jpeg_decompress_struct> codec;

@@ -10,7 +10,7 @@
 
 namespace {
 
-int resolution = 0;
+int pngResolution = 0;
 
 [[noreturn]] void exitOnError(png_structp png, png_const_charp message) {
   dpgPrint("%s\n", message);
@@ -41,8 +41,8 @@ void writePicture(Writer* writer, FILE* stream, const dpiImage& image, uint8_t* 
   png_set_IHDR(png, writer->info, image.width, image.height, 8,
                hasAlpha ? PNG_COLOR_TYPE_RGBA : PNG_COLOR_TYPE_RGB, PNG_INTERLACE_NONE,
                PNG_COMPRESSION_TYPE_DEFAULT, PNG_FILTER_TYPE_DEFAULT);
-  if (resolution > 0) {
-    const auto perMetre = static_cast<png_uint_32>(resolution / 0.0254);
+  if (pngResolution > 0) {
+    const auto perMetre = static_cast<png_uint_32>(pngResolution / 0.0254);
     png_set_pHYs(png, writer->info, perMetre, perMetre, PNG_RESOLUTION_METER);
   }
   png_write_info(png, writer->info);
@@ -102,7 +102,7 @@ bool dpiPngCheck(const dpiImageFile* file) {
   return false;
 }
 
-void dpiPngSetResolution(int dpi) { resolution = dpi; }
+void dpiPngSetResolution(int dpi) { pngResolution = dpi; }
 
 int dpiPngSave(dpiImageFile* target, const dpiImageFile* source) {
   const dpiImage& image = source->image;

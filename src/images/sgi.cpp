@@ -16,9 +16,9 @@ namespace {
 
 constexpr uint16_t kMagic = 474;
 constexpr int64_t kHeaderSize = 512;
-enum Storage : uint16_t { RAW = 1, PACKED = 257 };
+enum Storage : uint16_t { PLAIN = 1, RUNS = 257 };
 
-struct Header {
+struct SgiHeader {
   uint16_t magic, storage, dimension, width, height, channels;
 };
 
@@ -59,9 +59,9 @@ int failRead(const dpiImageFile* file) {
 int dpiSgiLoad(dpiImageFile* file) {
   dfuFile* stream = file->stream;
   dfuFileSetByteOrder(stream, DFU_SWAP);
-  Header header;
+  SgiHeader header;
   if (dfuFileRead(stream, 6, 2, &header) != 0) return failRead(file);
-  if (header.storage != RAW && header.storage != PACKED) {
+  if (header.storage != PLAIN && header.storage != RUNS) {
     return dpgError(6026, 1, "SGI file is of unknown type, cannot convert.\n");
   }
   if (header.channels < 1 || header.channels > 4) {
@@ -70,7 +70,7 @@ int dpiSgiLoad(dpiImageFile* file) {
   if (dfuFileSeek(stream, kHeaderSize, SEEK_SET) != 0) return failRead(file);
   const int64_t rowCount = int64_t{header.height} * header.channels;
   std::vector<uint32_t> starts;
-  if (header.storage == PACKED) {
+  if (header.storage == RUNS) {
     if (rowCount * 4 > dpiBytesLeft(stream)) return failRead(file);
     starts.resize(rowCount);
     if (dfuFileRead(stream, rowCount, 4, starts.data()) != 0) return failRead(file);
@@ -79,12 +79,12 @@ int dpiSgiLoad(dpiImageFile* file) {
   dpiImage& image = file->image;
   image.kind = header.channels - 1;
   // A run of two bytes makes 127 pixels; rows may share their runs.
-  const int64_t pixelsPerByte = header.storage == PACKED ? DPI_COMPRESSED : 1;
+  const int64_t pixelsPerByte = header.storage == RUNS ? DPI_COMPRESSED : 1;
   if (dpiImageAllocStorage(file, header.width, header.height, pixelsPerByte) != 0) return -1;
   std::vector<uint8_t> row(image.width);
   for (int64_t i = 0; i < rowCount; i++) {
     const bool isRead =
-        header.storage == PACKED
+        header.storage == RUNS
             ? dfuFileSeek(stream, starts[i], SEEK_SET) == 0 && unpackRow(stream, &row)
             : dfuFileRead(stream, row.size(), 1, row.data()) == 0;
     if (!isRead) return failRead(file);
@@ -105,12 +105,12 @@ int dpiSgiSave(dpiImageFile* target, const dpiImageFile* source) {
     return dpiRefuse(target, "can't be written: SGI has no pictures of that size");
   }
   const int channels = 1 + (image.kind & (DPI_ALPHA | DPI_COLOUR));
-  const Header header = {kMagic,
-                         RAW,
-                         3,
-                         static_cast<uint16_t>(image.width),
-                         static_cast<uint16_t>(image.height),
-                         static_cast<uint16_t>(channels)};
+  const SgiHeader header = {kMagic,
+                            PLAIN,
+                            3,
+                            static_cast<uint16_t>(image.width),
+                            static_cast<uint16_t>(image.height),
+                            static_cast<uint16_t>(channels)};
   constexpr uint32_t kValues[] = {0, 255};
   constexpr uint8_t kZeros[kHeaderSize - sizeof header - sizeof kValues] = {};
   dfuFileSetByteOrder(target->stream, DFU_SWAP);

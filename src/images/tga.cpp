@@ -1,6 +1,6 @@
 // TGA pictures, raw or run-length encoded.
 //
-//   header      18 bytes, as Header below; the format has no mark to know it by
+//   header      18 bytes, as TgaHeader below; the format has no mark to know it by
 //   id          idLength bytes
 //   colour map  mapLength entries of mapBits bits
 //   rows        raw, or in packets: a byte n, then n + 1 pixels, or with 0x80 one that is repeated
@@ -25,7 +25,7 @@ enum ImageType : uint8_t {
 enum Descriptor : uint8_t { RIGHT_TO_LEFT = 0x10, TOP_DOWN = 0x20 };
 
 #pragma pack(push, 1)
-struct Header {
+struct TgaHeader {
   uint8_t idLength = 0;
   uint8_t hasMap = 0;
   uint8_t imageType = 0;
@@ -39,7 +39,7 @@ struct Header {
   uint8_t descriptor = 0;
 };
 #pragma pack(pop)
-static_assert(sizeof(Header) == 18);
+static_assert(sizeof(TgaHeader) == 18);
 
 struct Colour {
   uint8_t red, green, blue;
@@ -56,12 +56,12 @@ Colour colourFrom(const uint8_t* bytes, int bits) {
           static_cast<uint8_t>(value << 3 & 0xF8)};
 }
 
-int32_t kindOf(const Header& header) {
+int32_t kindOf(const TgaHeader& header) {
   if (header.depth == 1 || (header.depth == 8 && !header.hasMap)) return 0;
   return header.depth == 32 ? DPI_COLOUR | DPI_ALPHA : DPI_COLOUR;
 }
 
-bool isSupported(const Header& header) {
+bool isSupported(const TgaHeader& header) {
   const auto isOneOf = [](int bits, std::initializer_list<int> known) {
     return std::find(known.begin(), known.end(), bits) != known.end();
   };
@@ -70,9 +70,9 @@ bool isSupported(const Header& header) {
          (!header.hasMap || isOneOf(header.mapBits, {15, 16, 24, 32}));
 }
 
-class Reader {
+class TgaReader {
  public:
-  Reader(dpiImageFile* file, const Header& header)
+  TgaReader(dpiImageFile* file, const TgaHeader& header)
       : stream_(file->stream),
         image_(file->image),
         header_(header),
@@ -143,7 +143,7 @@ class Reader {
 
   dfuFile* stream_;
   dpiImage& image_;
-  const Header& header_;
+  const TgaHeader& header_;
   const size_t pixelSize_;
   Colour map_[256];
   std::vector<uint8_t> line_ = std::vector<uint8_t>(
@@ -157,7 +157,7 @@ class Reader {
 }  // namespace
 
 int dpiTgaLoad(dpiImageFile* file) {
-  Header header;
+  TgaHeader header;
   if (!dpiRead(file->stream, &header)) return dpgError(6032, 1, "Failed to read TGA header.\n");
   const int content = header.imageType & ~PACKED;
   if (content < MAPPED || content > GREY) {
@@ -167,7 +167,7 @@ int dpiTgaLoad(dpiImageFile* file) {
 
   dpiImage& image = file->image;
   image.kind = kindOf(header);
-  Reader reader(file, header);
+  TgaReader reader(file, header);
   dpgMonitor(dpiModule, DPI_MONITOR_FORMAT,
              "TGA Loading file, type=%d, width=%d, hight=%d, bits=%d\n", image.kind, header.width,
              header.height, header.depth);
@@ -190,7 +190,7 @@ int dpiTgaSave(dpiImageFile* target, const dpiImageFile* source) {
   }
   const bool hasAlpha = image.kind & DPI_ALPHA;
   const bool hasColour = image.kind & (DPI_ALPHA | DPI_COLOUR);
-  Header header;
+  TgaHeader header;
   header.imageType = hasColour ? TRUE_COLOUR : GREY;
   header.width = static_cast<uint16_t>(image.width);
   header.height = static_cast<uint16_t>(image.height);

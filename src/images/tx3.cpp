@@ -20,7 +20,7 @@
 namespace {
 
 enum HeaderWord { WIDTH = 1, HEIGHT = 2, CHANNELS = 3, ENCODING = 6, EXTRAS = 9, WORD_COUNT = 16 };
-enum Encoding : uint32_t { PACKED = 0, PLAIN = 2, PACKED_TOO = 4 };
+enum Encoding : uint32_t { IN_RUNS = 0, PLAIN = 2, RUNS_TOO = 4 };
 
 bool skipText(dfuFile* stream) {
   uint16_t length;
@@ -81,7 +81,7 @@ int dpiTx3Load(dpiImageFile* file) {
   uint32_t header[WORD_COUNT];
   if (dfuFileRead(stream, WORD_COUNT, 4, header) != 0) return failHeader(file);
   const uint32_t encoding = header[ENCODING];
-  if (encoding != PACKED && encoding != PLAIN && encoding != PACKED_TOO) {
+  if (encoding != IN_RUNS && encoding != PLAIN && encoding != RUNS_TOO) {
     return dpgError(6039, 1, "Unsupported tx3 encoding found in file [%s]\n", file->name.c_str());
   }
   if (header[CHANNELS] > 4) return dpiRefuse(file, "has a number of channels that can't be read");

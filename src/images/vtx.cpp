@@ -41,9 +41,9 @@ struct Block {
   int64_t end = 0;  // where the next one begins
 };
 
-class Reader {
+class VtxReader {
  public:
-  explicit Reader(dpiImageFile* file)
+  explicit VtxReader(dpiImageFile* file)
       : file_(file), stream_(file->stream), fileEnd_(dfuFileSize(stream_)) {}
 
   bool read() {
@@ -92,13 +92,13 @@ class Reader {
 
   bool readSection(const Block& section) {
     const auto length = static_cast<uint32_t>(section.length);
-    bool (Reader::*readItem)(const Block&) = nullptr;
+    bool (VtxReader::*readItem)(const Block&) = nullptr;
     if (section.token == HEADER) {
       dpgMonitor(dpiModule, DPI_MONITOR_FORMAT, "Reading header section of length %u.\n", length);
-      readItem = &Reader::readHeaderItem;
+      readItem = &VtxReader::readHeaderItem;
     } else if (section.token == TEXTURE) {
       dpgMonitor(dpiModule, DPI_MONITOR_FORMAT, "Reading texture section of length %u.\n", length);
-      readItem = &Reader::readTextureItem;
+      readItem = &VtxReader::readTextureItem;
       file_->image = dpiImage();
       componentWidth_ = 1;
     } else {
@@ -214,7 +214,7 @@ void putValue(dfuFile* stream, Token token, const T& value) {
 
 }  // namespace
 
-int dpiVtxLoad(dpiImageFile* file) { return Reader(file).read() ? 0 : -1; }
+int dpiVtxLoad(dpiImageFile* file) { return VtxReader(file).read() ? 0 : -1; }
 
 int dpiVtxSave(dpiImageFile* target, const dpiImageFile* source) {
   dfuFile* stream = target->stream;

@@ -3,7 +3,6 @@
 #include <sstream>
 
 #include "objects/exceptions_remote.h"
-#include "objects/serializer.h"
 #include "objects/test_types.h"
 #include "objects/xcontainers.h"
 
@@ -185,94 +184,6 @@ TEST(cipCompare, TheSecondMayHoldMore) {
   EXPECT_FALSE(cipCompare(5, xany()));
 }
 
-// ---- Writing and reading
-
-class serializer : public testing::Test {
- protected:
-  serializer() {
-    xrtti::Register(Node::rtti(), xmake<Node>);
-    xrtti::Register(Leaf::rtti(), xmake<Leaf>);
-    xrtti::Register(Choice::rtti(), xmake<Choice>);
-  }
-};
-
-std::string refusal(std::string_view bytes) {
-  const auto exception = thrownBy([&] { cipReadValue(bytes); });
-  EXPECT_TRUE(xtryNarrow<cipXSerialization>(exception));
-  return exception->getDescription().c_str();
-}
-
-TEST_F(serializer, ReadsBackWhatItWrote) {
-  const auto written = sample();
-  const xany read = cipReadValue(cipWriteValue(written));
-  EXPECT_EQ(print(read), print(written));
-  const auto table =
-      xvalueOf<xrchandle<xanydictionary>>(xvalueOf<xrchandle<Node>>(read)->next->extra);
-  xany one, other;
-  EXPECT_TRUE(table->get("choice", &one) && table->get("again", &other));
-  EXPECT_EQ(one, other) << "one object in two places stays one";
-
-  for (const xany& value :
-       {xany(), xany::nil(), xany(5), xany(xlong(5)), xany(xbyte(5)), xany(xshort(5)),
-        xany(xbool(1)), xany(0.1), xany("ñ"), xany(static_cast<const char*>(nullptr))}) {
-    EXPECT_EQ(cipReadValue(cipWriteValue(value)), value);
-  }
-}
-
-TEST_F(serializer, RefusesCutAndSwollenInput) {
-  const std::string bytes = cipWriteValue(sample());
-  for (size_t size = 0; size < bytes.size(); size++) refusal(bytes.substr(0, size));
-  EXPECT_EQ(refusal(bytes + '\0'), "Bytes are left after the value");
-  std::string changed = bytes;
-  changed.replace(changed.find("test::Leaf"), 10, "test::Loaf");
-  EXPECT_EQ(refusal(changed), "Unknown type test::Loaf");
-}
-
-TEST_F(serializer, DamagedInputIsReadOrRefused) {
-  const std::string bytes = cipWriteValue(sample());
-  std::mt19937 random(7);
-  int refused = 0;
-  for (int round = 0; round < 20000; round++) {
-    std::string damaged = bytes;
-    for (int i = random() % 3; i >= 0; i--) damaged[random() % damaged.size()] = char(random());
-    try {
-      print(cipReadValue(damaged));
-    } catch (xthrowable* thrown) {
-      xrchandle<xthrowable>::adopt(thrown);
-      refused++;
-    }
-  }
-  EXPECT_GT(refused, 10000);
-}
-
-TEST_F(serializer, WritesNothingThatCannotBeRead) {
-  auto ring = xnew<Node>();
-  ring->next = ring;
-  EXPECT_EQ(thrownBy([&] { cipWriteValue(ring); })->getDescription(),
-            "An object lies inside itself");
-  ring->next = nullptr;
-  EXPECT_EQ(thrownBy([] { cipWriteValue(xnew<Broken>()); })->getDescription(),
-            "Type test::Broken can't be read again");
-
-  // Nobody would own an object that isn't counted.
-  auto* timeout = new xportXTimeout;
-  EXPECT_EQ(thrownBy([&] { cipWriteValue(timeout); })->getDescription(),
-            "Type cipjava::XTimeout can't be read again");
-  xrcdestroy(timeout);
-  std::string bytes = cipWriteValue(xnew<cipXNull>());
-  bytes.replace(bytes.find("ciplib::XNull") - 4, 17,
-                std::string("\x11\0\0\0cipjava::XTimeout", 21));
-  EXPECT_EQ(refusal(bytes), "Type cipjava::XTimeout can't be read");
-  xrchandle<Node> chain;
-  for (int i = 0; i < 1001; i++) {
-    auto node = xnew<Node>();
-    node->next = chain;
-    chain = node;
-  }
-  EXPECT_EQ(thrownBy([&] { cipWriteValue(chain); })->getDescription(),
-            "Objects are nested too deeply");
-}
-
 // ---- Exceptions
 
 TEST(exceptions, AreBlankUntilSet) {
@@ -280,8 +191,6 @@ TEST(exceptions, AreBlankUntilSet) {
   EXPECT_EQ(print(index, kSingleLine),
             "ciplib::XInvalidSeqIndex { Description : \"Sequence index is out of range\" "
             "CipObject : nil Index : nil }");
-  const xany read = cipReadValue(cipWriteValue(index));
-  EXPECT_TRUE(cipCompare(index, read));
 }
 
 TEST(exceptions, FaultsAreDescribedByTheirDetail) {

@@ -17,3 +17,19 @@ class xbasicdictionary : public xtyped<xbasicdictionary<T>, xtcdictionary<T>> {
   using xtyped<xbasicdictionary<T>, xtcdictionary<T>>::xtyped;
   static const xrtti& rtti();  // "intdict", ...
 };
+
+// ---- Attributes of structures, as xrttistruct::getAllAttrs collects them
+
+class xrttiattrobject : public xtyped<xrttiattrobject, xobject> {
+ public:
+  static const xrtti& rtti();  // "xrttiattr"
+  explicit xrttiattrobject(const xrttiattr& row) : attribute(row) {}
+
+  const xrttiattr& attribute;
+};
+
+class xrttiattrseq : public xtyped<xrttiattrseq, xtcsequence<xrchandle<xrttiattrobject>>> {
+ public:
+  static const xrtti& rtti();
+  static xrchandle<xrttiattrseq> create() { return xnew<xrttiattrseq>(); }
+};

@@ -66,8 +66,9 @@ class xobject {
   friend xint xrcrefcount(const xobject* object);
   void recordChange() const;
 
-  std::atomic<xint> count_ = 0;  // -1: the type isn't counted
-  std::atomic<bool> isWatched_ = false;
+  // Of constants, too, such as the descriptors of types.
+  mutable std::atomic<xint> count_ = 0;  // -1: the type isn't counted
+  mutable std::atomic<bool> isWatched_ = false;
 };
 
 // These take null and the uninit marker too.

@@ -2,6 +2,7 @@
 
 #include "objects/exceptions_remote.h"
 #include "objects/test_types.h"
+#include "objects/xcontainers.h"
 #include "toolkit/core/abort.h"
 
 namespace {
@@ -156,8 +157,11 @@ TEST(xobject, SelfMoveIsReported) {
 // ---- Types
 
 TEST(xrtti, FindsTheFrameworksTypes) {
-  for (const char* name : {"bool", "int", "string", "any", "object", "throwable", "intseq",
-                           "anydict", "ciplib::XNull"}) {
+  for (const char* name : {"bool",          "int",           "string",          "any",
+                           "object",        "throwable",     "intseq",          "anydict",
+                           "ciplib::XNull", "xrtti",         "xrttibasic",      "xrttienum",
+                           "xrttiobject",   "xrttiattr",     "xrttiattrseq",    "xrttistruct",
+                           "xrttiarray",    "xrttisequence", "xrttidictionary", "xrttiunion"}) {
     SCOPED_TRACE(name);
     const xrtti* type = xrtti::Find(name);
     ASSERT_TRUE(type);
@@ -190,10 +194,36 @@ TEST(xrtti, AttributesAreReadByName) {
   EXPECT_FALSE(type.findAttr("Number", false));
   EXPECT_EQ(type.findAttr("Number", true)->getValue(leaf), xany(7));
   EXPECT_TRUE(type.findAttr("Next", true)->getValue(leaf).isNil());
-  EXPECT_EQ(type.getAllAttrs(true).size(), 4u);
-  EXPECT_EQ(type.getAllAttrs(true).back()->name, std::string("Size"));
+  const auto all = type.getAllAttrs(true);
+  ASSERT_EQ(all->getarraysize(), 4);
+  EXPECT_EQ(all->get(3)->attribute.getName(), "Size");
+  const xany last = xrttiAs<xrttisequence>(*xrtti::Find("xrttiattrseq")).getElement(all, 3);
+  EXPECT_EQ(static_cast<xobject*>(last)->getTypeName(), "xrttiattr");
   EXPECT_EQ(thrownBy([] { xrttiAs<xrttistruct>(xobject::rtti()); })->getTypeName(),
             "ciplib::XTypeMismatch");
+}
+
+TEST(xrtti, DescriptorsAreObjectsThatNobodyDeletes) {
+  auto* type = const_cast<xrtti*>(xrtti::Find("ciplib::XNull"));
+  {
+    const xrchandle<xobject> held(type), again(type);
+    EXPECT_EQ(held->getTypeName(), "xrttistruct");
+    EXPECT_EQ(xnarrow<xrttiobject>(held), type);
+    EXPECT_FALSE(xtryNarrow<xrttiunion>(held));
+  }
+  type->xdestroy();
+  EXPECT_EQ(xrtti::Find("ciplib::XNull")->getName(), "ciplib::XNull");
+}
+
+TEST(xrtti, ArraysTakeAnIndexForEachDimension) {
+  static constexpr xint dimensions[] = {2, 3};
+  constexpr auto element = [](xobject*, const xint* at) { return xany(10 * at[0] + at[1]); };
+  static constexpr xrttiarray type("test::Table", dimensions, xrttiOf<xint>, false, element);
+  const auto indices = xnew<xintsequence>();
+  indices->append(1);
+  EXPECT_TRUE(type.getElement(nullptr, indices).isNil());
+  indices->append(2);
+  EXPECT_EQ(type.getElement(nullptr, indices), xany(12));
 }
 
 TEST(xrtti, PropertiesBelongToTheName) {

@@ -13,10 +13,15 @@
 
 namespace {
 
-// The framework's own types.
-constexpr xrttigetter kTypes[] = {xrttiOf<xbool>,  xrttiOf<xint>,   xrttiOf<xlong>, xrttiOf<xbyte>,
-                                  xrttiOf<xshort>, xrttiOf<xreal>,  xstring::rtti,  xany::rtti,
-                                  xobject::rtti,   xthrowable::rtti};
+// The framework's own types that aren't made by name.
+constexpr xrttigetter kTypes[] = {
+    xrttiOf<xbool>,    xrttiOf<xint>,     xrttiOf<xlong>,        xrttiOf<xbyte>,
+    xrttiOf<xshort>,   xrttiOf<xreal>,    xstring::rtti,         xany::rtti,
+    xobject::rtti,     xthrowable::rtti,  xrtti::rtti,           xrttibasic::rtti,
+    xrttienum::rtti,   xrttiobject::rtti, xrttiattrobject::rtti, xrttiattrseq::rtti,
+    xrttistruct::rtti, xrttiarray::rtti,  xrttisequence::rtti,   xrttidictionary::rtti,
+    xrttiunion::rtti,
+};
 
 struct Registry {
   Registry() {
@@ -167,6 +172,8 @@ const xrttiobject* xrttiobject::getBase(int index) const {
   return base ? asObject((*base)()) : nullptr;
 }
 
+xstring xrttiattr::getName() const { return name; }
+
 xany xrttiattr::getValue(xobject* holder) const { return accessor(holder); }
 
 const xrttiattr* xrttistruct::getAttr(int index) const { return at(attributes_, index); }
@@ -182,14 +189,25 @@ const xrttiattr* xrttistruct::findAttr(const char* name, bool searchBases) const
   return nullptr;
 }
 
-std::vector<const xrttiattr*> xrttistruct::getAllAttrs(bool withBases) const {
+std::vector<const xrttiattr*> xrttistruct::attributesWithBases() const {
   std::vector<const xrttiattr*> all;
-  for (int i = 0; withBases && i < getBaseCount(); i++) {
+  for (int i = 0; i < getBaseCount(); i++) {
     if (getBase(i)->kind() != kindOf) continue;  // "object"
-    const auto inherited = xrttiAs<xrttistruct>(*getBase(i)).getAllAttrs(true);
+    const auto inherited = xrttiAs<xrttistruct>(*getBase(i)).attributesWithBases();
     all.insert(all.end(), inherited.begin(), inherited.end());
   }
   for (const xrttiattr& attribute : attributes_) all.push_back(&attribute);
+  return all;
+}
+
+xrchandle<xrttiattrseq> xrttistruct::getAllAttrs(bool withBases) const {
+  const xrchandle<xrttiattrseq> all = xrttiattrseq::create();
+  const auto add = [&](const xrttiattr& row) { all->append(xnew<xrttiattrobject>(row)); };
+  if (withBases) {
+    for (const xrttiattr* attribute : attributesWithBases()) add(*attribute);
+  } else {
+    for (const xrttiattr& attribute : attributes_) add(attribute);
+  }
   return all;
 }
 
@@ -226,6 +244,13 @@ int xrttiarray::getDimension(int index) const {
   return dimension ? *dimension : xintNil;
 }
 
+xany xrttiarray::getElement(xobject* holder, const xrchandle<xintsequence>& indices) const {
+  if (!xisobject(indices.get()) || indices->getarraysize() < getDimensionCount()) {
+    return xany::nil();
+  }
+  return getElementAt(holder, indices->copyElements().data());
+}
+
 xany xrttiarray::getElementAt(xobject* holder, const xint* indices) const {
   return accessor_(holder, indices);
 }
@@ -250,3 +275,37 @@ X_BASIC(xbool, "bool")
 X_BASIC(xreal, "real")
 #undef X_BASIC
 }  // namespace xrttiDetail
+
+// ---- The types of descriptors
+
+const xrtti& xrtti::rtti() {
+  static constexpr xrttistruct type("xrtti", {}, {}, false);
+  return type;
+}
+
+const xrtti& xrttiattrobject::rtti() {
+  static constexpr xrttistruct type("xrttiattr", {}, {});
+  return type;
+}
+
+#define X_DESCRIPTOR(name, base)                                \
+  const xrtti& name::rtti() {                                   \
+    static constexpr xrttigetter bases[] = {base::rtti};        \
+    static constexpr xrttistruct type(#name, bases, {}, false); \
+    return type;                                                \
+  }
+X_DESCRIPTOR(xrttibasic, xrtti)
+X_DESCRIPTOR(xrttienum, xrtti)
+X_DESCRIPTOR(xrttiobject, xrtti)
+X_DESCRIPTOR(xrttistruct, xrttiobject)
+X_DESCRIPTOR(xrttiarray, xrttiobject)
+X_DESCRIPTOR(xrttisequence, xrttiobject)
+X_DESCRIPTOR(xrttidictionary, xrttiobject)
+X_DESCRIPTOR(xrttiunion, xrttiobject)
+#undef X_DESCRIPTOR
+
+const xrtti& xrttiattrseq::rtti() {
+  static constexpr xrttisequence type("xrttiattrseq", xrttiOf<xrttiattrobject>, false,
+                                      xseqLength<xrttiattrseq>, xseqElement<xrttiattrseq>);
+  return type;
+}

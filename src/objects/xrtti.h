@@ -13,20 +13,25 @@
 //   }
 //
 // Two descriptors of one name are the same type. A type is registered to be found by name, and with
-// a function that makes a blank object of it, to be read from a file:
+// a function that makes blank objects of it:
 //
 //   xrtti::Register(ND_Style_L01::rtti(), xmake<ND_Style_L01_i>);
 //
 // xrttiRow, xattribute and xmake stand in xany.h.
+//
+// Descriptors are objects themselves, which nobody counts or deletes. Their classes have types, too:
+// xrttistruct::rtti() is "xrttistruct". They write their destructors down, as a compiler makes no
+// constant of a class whose virtual destructor it has yet to think of.
 #pragma once
 
 #include <span>
 #include <vector>
 
-#include "objects/xbasic.h"
+#include "objects/xobject.h"
 
 class xany;
 class xrtti;
+class xrttiattrseq;
 class xstring;
 template <class T>
 class xrchandle;
@@ -45,8 +50,11 @@ enum class xrttikind : uint8_t {
   dictionary,
 };
 
-class xrtti {
+class xrtti : public xtyped<xrtti, xobject> {
  public:
+  static const xrtti& rtti();
+  bool canDestroy() override { return false; }
+
   constexpr xrttikind kind() const { return kind_; }
   constexpr const char* name() const { return name_; }  // "module::Type", "intseq", ...
   xstring getName() const;
@@ -75,18 +83,22 @@ class xrtti {
   xrttikind kind_;
 };
 
-class xrttibasic : public xrtti {
+class xrttibasic : public xtyped<xrttibasic, xrtti> {
  public:
-  constexpr explicit xrttibasic(const char* name) : xrtti(xrttikind::basic, name) {}
+  static const xrtti& rtti();
+  constexpr ~xrttibasic() override {}
+  constexpr explicit xrttibasic(const char* name) : xtyped(xrttikind::basic, name) {}
 };
 
-class xrttienum : public xrtti {
+class xrttienum : public xtyped<xrttienum, xrtti> {
  public:
+  static const xrtti& rtti();
+  constexpr ~xrttienum() override {}
   static constexpr xrttikind kindOf = xrttikind::enumeration;
   static constexpr const char* kindName = "xrttienum";
 
   constexpr xrttienum(const char* name, std::span<const char* const> valueNames)
-      : xrtti(xrttikind::enumeration, name), valueNames_(valueNames) {}
+      : xtyped(xrttikind::enumeration, name), valueNames_(valueNames) {}
 
   int getValueCount() const { return static_cast<int>(valueNames_.size()); }
   xstring getValueName(int value) const;      // nil outside the range
@@ -98,8 +110,10 @@ class xrttienum : public xrtti {
 
 // ---- Objects
 
-class xrttiobject : public xrtti {
+class xrttiobject : public xtyped<xrttiobject, xrtti> {
  public:
+  static const xrtti& rtti();
+  constexpr ~xrttiobject() override {}
   constexpr explicit xrttiobject(const char* name, bool refCounted = true)
       : xrttiobject(xrttikind::object, name, {}, refCounted) {}
 
@@ -110,14 +124,14 @@ class xrttiobject : public xrtti {
  protected:
   constexpr xrttiobject(xrttikind kind, const char* name, std::span<const xrttigetter> bases,
                         bool refCounted)
-      : xrtti(kind, name), refCounted_(refCounted), bases_(bases) {}
+      : xtyped(kind, name), refCounted_(refCounted), bases_(bases) {}
 
  private:
   bool refCounted_;
   std::span<const xrttigetter> bases_;
 };
 
-// One attribute of a structure or one variant of a union.
+// One attribute of a structure or one variant of a union. As an object: xrttiattrobject (xcontainers.h).
 struct xrttiattr {
   const char* name;
   xrttigetter type;
@@ -126,19 +140,22 @@ struct xrttiattr {
   // Null for an attribute that follows from others, which isn't stored.
   void (*setter)(xobject* holder, const xany& value) = nullptr;
 
+  xstring getName() const;
   const xrtti& getType() const { return type(); }
   bool isOptional() const { return optional; }
   xany getValue(xobject* holder) const;
 };
 
-class xrttistruct : public xrttiobject {
+class xrttistruct : public xtyped<xrttistruct, xrttiobject> {
  public:
+  static const xrtti& rtti();
+  constexpr ~xrttistruct() override {}
   static constexpr xrttikind kindOf = xrttikind::structure;
   static constexpr const char* kindName = "xrttistruct";
 
   constexpr xrttistruct(const char* name, std::span<const xrttigetter> bases,
                         std::span<const xrttiattr> attributes, bool refCounted = true)
-      : xrttiobject(xrttikind::structure, name, bases, refCounted), attributes_(attributes) {}
+      : xtyped(xrttikind::structure, name, bases, refCounted), attributes_(attributes) {}
 
   // Its own attributes; those of the bases belong to the bases.
   std::span<const xrttiattr> attributes() const { return attributes_; }
@@ -146,7 +163,8 @@ class xrttistruct : public xrttiobject {
   const xrttiattr* getAttr(int index) const;
   const xrttiattr* findAttr(const char* name, bool searchBases) const;
   // Those of the bases come first.
-  std::vector<const xrttiattr*> getAllAttrs(bool withBases) const;
+  std::vector<const xrttiattr*> attributesWithBases() const;
+  xrchandle<xrttiattrseq> getAllAttrs(bool withBases) const;
 
  private:
   std::span<const xrttiattr> attributes_;
@@ -157,8 +175,10 @@ struct xrttimember {
   xrttiattr attribute;
 };
 
-class xrttiunion : public xrttiobject {
+class xrttiunion : public xtyped<xrttiunion, xrttiobject> {
  public:
+  static const xrtti& rtti();
+  constexpr ~xrttiunion() override {}
   static constexpr xrttikind kindOf = xrttikind::unions;
   static constexpr const char* kindName = "xrttiunion";
 
@@ -166,7 +186,7 @@ class xrttiunion : public xrttiobject {
                        std::span<const xrttimember> members,
                        const xrttiattr* defaultMember = nullptr,
                        std::span<const xrttigetter> bases = {}, bool refCounted = true)
-      : xrttiobject(xrttikind::unions, name, bases, refCounted),
+      : xtyped(xrttikind::unions, name, bases, refCounted),
         discriminator_(discriminator),
         members_(members),
         defaultMember_(defaultMember) {}
@@ -188,8 +208,10 @@ class xrttiunion : public xrttiobject {
   const xrttiattr* defaultMember_;
 };
 
-class xrttiarray : public xrttiobject {
+class xrttiarray : public xtyped<xrttiarray, xrttiobject> {
  public:
+  static const xrtti& rtti();
+  constexpr ~xrttiarray() override {}
   static constexpr xrttikind kindOf = xrttikind::array;
   static constexpr const char* kindName = "xrttiarray";
 
@@ -197,7 +219,7 @@ class xrttiarray : public xrttiobject {
 
   constexpr xrttiarray(const char* name, std::span<const xint> dimensions, xrttigetter elementType,
                        bool elementOptional, Accessor accessor, bool refCounted = true)
-      : xrttiobject(xrttikind::array, name, {}, refCounted),
+      : xtyped(xrttikind::array, name, {}, refCounted),
         elementOptional_(elementOptional),
         dimensions_(dimensions),
         elementType_(elementType),
@@ -207,7 +229,9 @@ class xrttiarray : public xrttiobject {
   int getDimension(int index) const;  // nil outside the range
   const xrtti& getElementType() const { return elementType_(); }
   bool isElementOptional() const { return elementOptional_; }
-  xany getElementAt(xobject* holder, const xint* indices) const;  // one index for each dimension
+  // One index for each dimension; nil when there are fewer.
+  xany getElement(xobject* holder, const xrchandle<xintsequence>& indices) const;
+  xany getElementAt(xobject* holder, const xint* indices) const;
 
  private:
   bool elementOptional_;
@@ -216,8 +240,10 @@ class xrttiarray : public xrttiobject {
   Accessor accessor_;
 };
 
-class xrttisequence : public xrttiobject {
+class xrttisequence : public xtyped<xrttisequence, xrttiobject> {
  public:
+  static const xrtti& rtti();
+  constexpr ~xrttisequence() override {}
   static constexpr xrttikind kindOf = xrttikind::sequence;
   static constexpr const char* kindName = "xrttisequence";
 
@@ -226,7 +252,7 @@ class xrttisequence : public xrttiobject {
 
   constexpr xrttisequence(const char* name, xrttigetter elementType, bool elementOptional,
                           Length length, Accessor accessor, bool refCounted = true)
-      : xrttiobject(xrttikind::sequence, name, {}, refCounted),
+      : xtyped(xrttikind::sequence, name, {}, refCounted),
         elementOptional_(elementOptional),
         elementType_(elementType),
         length_(length),
@@ -245,8 +271,10 @@ class xrttisequence : public xrttiobject {
 };
 
 // Keys are always strings. Slots run from 0 to the capacity; empty ones answer false.
-class xrttidictionary : public xrttiobject {
+class xrttidictionary : public xtyped<xrttidictionary, xrttiobject> {
  public:
+  static const xrtti& rtti();
+  constexpr ~xrttidictionary() override {}
   static constexpr xrttikind kindOf = xrttikind::dictionary;
   static constexpr const char* kindName = "xrttidictionary";
 
@@ -259,7 +287,7 @@ class xrttidictionary : public xrttiobject {
 
   constexpr xrttidictionary(const char* name, xrttigetter valueType, bool valueOptional,
                             const Access& access, bool refCounted = true)
-      : xrttiobject(xrttikind::dictionary, name, {}, refCounted),
+      : xtyped(xrttikind::dictionary, name, {}, refCounted),
         valueOptional_(valueOptional),
         valueType_(valueType),
         access_(access) {}

@@ -110,7 +110,8 @@ class __attribute__((visibility("protected"))) xstring {
   // The characters from `*position` up to the next separator, none when one stands there. `*position`
   // moves behind that separator, which `separator` receives; at the end of the text it gets nil.
   xstring GetToken(int* position, const xstring& separators, xstring* separator) const;
-  // '?' is one character, '*' any run, "[a-z_]" a set, '\' makes the next character plain.
+  // '?' is one character, '*' any run, "[a-z_]" a set, '\' makes the next character plain. A character
+  // of the text that equals the pattern's is taken as it is, so "PART[1].PRT" matches itself.
   bool Match(const xstring& pattern) const;
   int Pos(const xstring& part) const;  // -1 when it isn't there
   // Replaces `count` occurrences (-1: all), from number `first` on, which counts from 1.
@@ -119,7 +120,7 @@ class __attribute__((visibility("protected"))) xstring {
   xstring ToLower() const;
   xstring ToUpper() const;
 
-  static xstring Printf(const char* format, ...) __attribute__((format(printf, 1, 2)));
+  static xstring Printf(const char* format, ...);  // as toolkit/runtime/print.h
 
   // Both without text are equal, whether nil or uninit.
   friend bool operator==(const xstring& a, const xstring& b);

@@ -109,7 +109,9 @@ TEST(xstring, Matches) {
       {"abc", "a\\*c", false},
       {"abcbd", "a*bd", true},
       {"abc", "a*b", false},
-      {"*ab", "*b", true},
+      {"*ab", "*b", false},
+      {"PART[1].PRT", "PART[1].PRT", true},
+      {"PART1.PRT", "PART[1].PRT", true},
       {"a-c", "a[x-]c", true},
       {"aaaaaaaaaaaaaaaaaaaaaaaaaaaaab", "*a*a*a*a*a*a*a*a*a*c", false},
   };

@@ -34,20 +34,19 @@ namespace {
 constexpr uint32_t kDimensions = DTARN_PLANAR_REF_DIMENSION | DTARN_PLANAR_DIMENSION |
                                  DTARN_FLOAT_REF_DIMENSION | DTARN_FLOAT_DIMENSION;
 
-constexpr dtarnMonitorLine monitor = {DTARN_MONITOR_DETAIL};
-
-class Converter {
+class TagConverter {
  public:
-  Converter(dtarnFile* job, const ZemModelitem* tag) : job_(job), model_(job->model), tag_(tag) {}
-  Converter(const Converter&) = delete;
-  Converter& operator=(const Converter&) = delete;
-  ~Converter() {
+  TagConverter(dtarnFile* job, const ZemModelitem* tag)
+      : job_(job), model_(job->model), tag_(tag) {}
+  TagConverter(const TagConverter&) = delete;
+  TagConverter& operator=(const TagConverter&) = delete;
+  ~TagConverter() {
     if (markup_) dvfMarkupDelete(markup_);
   }
 
   void convert() {
     if (!dtarnAnnotationIsDue(job_, tag_, "Datum Tag")) return;
-    monitor("Got SetDatumTag %d\n", tag_->id);
+    monitorDetail("Got SetDatumTag %d\n", tag_->id);
     if (!readTag() || !dtarnAnnotationElementFind(tag_, "setDatumTag", &element_) ||
         !createMarkup()) {
       return;
@@ -74,7 +73,7 @@ class Converter {
       warnOfCall("ZemSetdatumtagReferenceGet", status);
       return false;
     }
-    usesSection_ = dtarnAnnotationUsesSection(tag_);
+    usesSection_ = dtarnAnnotationUsesSection(tag_, "dtarnFileConvertSetDatumTag");
     if (int status = ZemSetdatumtagLabelGet(tag_, &label_.data)) {
       dpgWarning(1, "ZemSetdatumtagLabelGet failed for SetDatumTag %d reference %d - error %d\n",
                  tag_->id, datum_.id, status);
@@ -128,7 +127,7 @@ class Converter {
       warnOfCall("ZemSelectionModelitemGet", status);
       return;
     }
-    monitor("Tag attach item: %d %d\n", item.type, item.id);
+    monitorDetail("Tag attach item: %d %d\n", item.type, item.id);
     double point[3];
     if (item.type == ZEM_ITEM_SURFACE && dtarnSelectionGetModelPoint(job_, selection.data, point)) {
       dtarnModelPlacePoint(model_, point);
@@ -190,8 +189,8 @@ class Converter {
     (tip_ + offset_ + elbow_ + x * along + y * up).store(corner);
     (setup_.text.width * along).store(axes[0]);
     (setup_.text.height * up).store(axes[1]);
-    monitor("Creating SetDatumTag: %d %d (%g %g %g) [%s]\n", tag_->id, element_.item.id, corner[0],
-            corner[1], corner[2], text.c_str());
+    monitorDetail("Creating SetDatumTag: %d %d (%g %g %g) [%s]\n", tag_->id, element_.item.id,
+                  corner[0], corner[1], corner[2], text.c_str());
     dtarnMarkupDrawText(job_, markup_, text, corner, axes[0], axes[1]);
   }
 
@@ -248,5 +247,5 @@ class Converter {
 }  // namespace
 
 int dtarnFileConvertSetDatumTag(const ZemModelitem* tag, int, void* job) {
-  return dtarnVisitAnswer([=] { Converter(static_cast<dtarnFile*>(job), tag).convert(); });
+  return dtarnVisitAnswer([=] { TagConverter(static_cast<dtarnFile*>(job), tag).convert(); });
 }

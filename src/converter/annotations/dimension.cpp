@@ -28,26 +28,24 @@
 
 namespace {
 
-constexpr dtarnMonitorLine monitor = {DTARN_MONITOR_DETAIL};
-
-class Converter {
+class DimensionConverter {
  public:
-  Converter(dtarnFile* job, const dtarnAnnotationRecord& record)
+  DimensionConverter(dtarnFile* job, const dtarnAnnotationRecord& record)
       : job_(job),
         model_(job->model),
         record_(record),
         item_(&record.item),
         isReference_(record.item.type == ZEM_ITEM_REF_DIMENSION) {}
-  Converter(const Converter&) = delete;
-  Converter& operator=(const Converter&) = delete;
-  ~Converter() {
+  DimensionConverter(const DimensionConverter&) = delete;
+  DimensionConverter& operator=(const DimensionConverter&) = delete;
+  ~DimensionConverter() {
     if (markup_) dvfMarkupDelete(markup_);
   }
 
   void convert() {
     dvconProgressUpdate();
     if (!dtarnAnnotationIsDue(job_, item_, "Dimension")) return;
-    usesSection_ = dtarnAnnotationUsesSection(item_);
+    usesSection_ = dtarnAnnotationUsesSection(item_, "dtarnFileConvertDimension");
     if (!readValue() || !dtarnDimensionGetLocation(job_, item_, &dimension_.location)) return;
     notation_ = dtarnDimensionGetNotation(item_);
     if (!dtarnDimensionGetLines(job_, record_, dimension_.value, notation_, &dimension_.text)) {
@@ -79,8 +77,8 @@ class Converter {
       dpgWarning(1, "Failed to get type or value for Dimension %d\n", item_->id);
       return false;
     }
-    monitor("Converting%s dimension (id %d): value %f; type %d;\n",
-            isReference_ ? " reference" : "", item_->id, value.number, dimension_.type);
+    monitorDetail("Converting%s dimension (id %d): value %f; type %d;\n",
+                  isReference_ ? " reference" : "", item_->id, value.number, dimension_.type);
     value.isMetric = model_->metric;
     value.toleranceType = dtarnDimensionGetToleranceType(item_);
     if (dimension_.type == ZEM_DIM_ANGLE) value.angleUnit = readAngleUnit();
@@ -224,8 +222,8 @@ class Converter {
 
   void addFeatures() {
     int32_t highest = -1;
-    monitor("Dimension %d related features: %d\n", item_->id,
-            static_cast<int>(record_.features.size()));
+    monitorDetail("Dimension %d related features: %d\n", item_->id,
+                  static_cast<int>(record_.features.size()));
     for (size_t i = record_.features.size(); i-- > 0;) {
       const auto& [id, type] = record_.features[i];
       highest = std::max(highest, id);
@@ -275,5 +273,5 @@ class Converter {
 }  // namespace
 
 void dtarnFileConvertDimension(dtarnFile* job, const dtarnAnnotationRecord& record) {
-  Converter(job, record).convert();
+  DimensionConverter(job, record).convert();
 }

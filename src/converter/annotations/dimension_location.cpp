@@ -12,8 +12,6 @@
 
 namespace {
 
-constexpr dtarnMonitorLine monitor = {DTARN_MONITOR_DETAIL};
-
 // From the host's points into the converted model.
 class Placement {
  public:
@@ -98,7 +96,7 @@ class Reader {
       warn("ZemDimensionOrdinatestandardGet", status);
       return;
     }
-    monitor("Ord Standard  : %s\n", dtarnOrdinateStandardName(standard));
+    monitorDetail("Ord Standard  : %s\n", dtarnOrdinateStandardName(standard));
     location_->hasArrows = standard != ZEM_ORDINATE_ANSI && dimension_->id != baseline.id;
   }
 
@@ -110,18 +108,19 @@ class Reader {
         ZemDimlocationWitnesslinepointsGet(handle_, line + 1, &points.data, &types.data);
     end.isErased = status == ZEM_TK_BAD_CONTEXT;
     if (status != 0 || !points.measure() || !types.measure() || points.count != types.count) return;
-    monitor("Witnessline%d  : %d Points\n", line + 1, points.count);
+    monitorDetail("Witnessline%d  : %d Points\n", line + 1, points.count);
     for (int i = 0; i < points.count; i++) {
       const double* point = points.data[i];
-      monitor("[%d] ( %g %g %g ) : %s\n", i, point[0], point[1], point[2],
-              dtarnWitnessPointTypeName(types.data[i]));
+      monitorDetail("[%d] ( %g %g %g ) : %s\n", i, point[0], point[1], point[2],
+                    dtarnWitnessPointTypeName(types.data[i]));
       end.path.push_back({place_(points.data[i]), types.data[i]});
     }
     constexpr double kSame = 1e-6;  // model units: nothing that anybody could see
     const size_t count = end.path.size();
     end.isClipped =
         count >= 2 && length(end.path[count - 1].point - end.path[count - 2].point) < kSame;
-    if (end.isClipped) monitor("Dimension witness line_%d is auto_clipped erased\n", line + 1);
+    if (end.isClipped)
+      monitorDetail("Dimension witness line_%d is auto_clipped erased\n", line + 1);
   }
 
   void readDepth() {
@@ -173,8 +172,9 @@ bool dtarnDimensionGetLocation(const dtarnFile* job, const ZemModelitem* dimensi
     return false;
   }
   if (!Reader(job, dimension, handle.data, location).read()) return false;
-  monitor("Dimension Info:\n  Ordinate %d, text (%g %g %g), witness lines %d, arrows %d (%d)\n",
-          location->isOrdinate, location->text.x, location->text.y, location->text.z,
-          location->hasWitnessLines, location->hasArrows, location->arrowState);
+  monitorDetail(
+      "Dimension Info:\n  Ordinate %d, text (%g %g %g), witness lines %d, arrows %d (%d)\n",
+      location->isOrdinate, location->text.x, location->text.y, location->text.z,
+      location->hasWitnessLines, location->hasArrows, location->arrowState);
   return true;
 }

@@ -6,12 +6,10 @@
 
 namespace {
 
-constexpr dtarnMonitorLine monitor = {DTARN_MONITOR_DETAIL};
-
 template <size_t count>
 const char* nameOf(int code, const char* const (&names)[count], const char* unknown) {
   if (code >= 0 && static_cast<size_t>(code) < count) return names[code];
-  monitor(unknown, code);
+  monitorDetail(unknown, code);
   return "UNKNOWN";
 }
 

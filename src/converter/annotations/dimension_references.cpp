@@ -17,8 +17,6 @@
 
 namespace {
 
-constexpr dtarnMonitorLine monitor = {DTARN_MONITOR_DIMENSION};
-
 size_t nameLength(std::string_view text) {
   size_t length = 0;
   while (length < text.size() && (isalnum(static_cast<unsigned char>(text[length])) ||
@@ -41,14 +39,15 @@ bool hasSymbol(dtarnAnnotationRecord* record, const std::string& name) {
 
 bool dtarnFileGetRefDimValue(dtarnFile* job, const std::string& name, std::string* text) {
   if (nameLength(name) != name.size()) {
-    monitor("Not Referenced dimension: %s\n", name.c_str());
+    monitorDimension("Not Referenced dimension: %s\n", name.c_str());
     return false;
   }
-  monitor("Referenced dimension text: %s\n", name.c_str());
+  monitorDimension("Referenced dimension text: %s\n", name.c_str());
   for (dtarnAnnotationRecord* r = job->model->annotationRecords.newest; r; r = r->next) {
     if (!r->found || !hasSymbol(r, name)) continue;
     if (!dtarnDimensionGetText(job, &r->item, text)) return false;
-    monitor("Referenced dimension: symbol = %s; value = %s;\n", name.c_str(), text->c_str());
+    monitorDimension("Referenced dimension: symbol = %s; value = %s;\n", name.c_str(),
+                     text->c_str());
     return true;
   }
   return false;
@@ -77,7 +76,7 @@ ParameterReference dtarnDimensionParseParamRef(const std::string& reference) {
     const char* end = std::from_chars(rest.data(), rest.data() + rest.size(), *number).ptr;
     rest.remove_prefix(static_cast<size_t>(end - rest.data()));
   };
-  monitor("Referenced parameter text: %s\n", reference.c_str());
+  monitorDimension("Referenced parameter text: %s\n", reference.c_str());
   ParameterReference result;
   result.name = takeName();
   while (!rest.empty()) {
@@ -142,9 +141,9 @@ std::string textOf(const ZemParamvalue& value, int decimals) {
 bool dtarnFileGetRefParamValue(const dtarnFile* job, const std::string& text, std::string* value) {
   const ParameterReference reference = dtarnDimensionParseParamRef(text);
   const char* name = reference.name.c_str();
-  monitor("Referenced parameter: name %s modelId %d modelName %s featId %d decimals %d\n", name,
-          reference.modelId, reference.suppressedModel.c_str(), reference.featureId,
-          reference.decimals);
+  monitorDimension("Referenced parameter: name %s modelId %d modelName %s featId %d decimals %d\n",
+                   name, reference.modelId, reference.suppressedModel.c_str(), reference.featureId,
+                   reference.decimals);
   ZemModelitem owner = {};
   ZemParameter parameter = {};
   ZemParamvalue record = {};
@@ -162,7 +161,7 @@ bool dtarnFileGetRefParamValue(const dtarnFile* job, const std::string& text, st
     return false;
   }
   *value = textOf(record, reference.decimals);
-  monitor("Referenced parameter: name = %s; value = %s;\n", name, value->c_str());
+  monitorDimension("Referenced parameter: name = %s; value = %s;\n", name, value->c_str());
   return true;
 }
 

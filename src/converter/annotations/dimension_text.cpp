@@ -27,8 +27,6 @@
 
 namespace {
 
-constexpr dtarnMonitorLine monitor = {DTARN_MONITOR_DIMENSION};
-
 // ---- The language
 
 // Takes "{0:" off the front.
@@ -86,7 +84,7 @@ class LineWriter {
 
   // False after a report.
   bool write(std::string_view line) {
-    monitor("Dimension text: %s\n", std::string(line).c_str());
+    monitorDimension("Dimension text: %s\n", std::string(line).c_str());
     rest_ = line;
     hasValue = isInSymbolFont_ = false;
     opening_ = closing_ = NOT_YET;
@@ -373,6 +371,6 @@ bool dtarnDimensionGetLines(dtarnFile* job, const dtarnAnnotationRecord& record,
   if (notation == DTARN_NOTATION_INSPECTION) writer.text = "%(" + writer.text + "%)";
   text->text = std::move(writer.text);
   addLabels(job, record, text);
-  monitor("Converted dimension (id = %d): %s\n", dimension->id, text->text.c_str());
+  monitorDimension("Converted dimension (id = %d): %s\n", dimension->id, text->text.c_str());
   return true;
 }

@@ -20,8 +20,6 @@
 
 namespace {
 
-constexpr dtarnMonitorLine monitor = {DTARN_MONITOR_DIMENSION};
-
 // ---- Numbers
 
 // A number as it is shown is counted in the smallest steps of its form, such as hundredths, eighths
@@ -132,7 +130,8 @@ bool readTolerance(const ZemModelitem* dimension, int32_t type, Tolerance* toler
   if (type != ZEM_TOLERANCE_NONE) {
     const int status = ZemDimensionToleranceGet(dimension, &tolerance->upper, &tolerance->lower);
     if (status != 0) return fail(dimension, status, type);
-    monitor("Dimension tolerance: upper = %f; lower = %f\n", tolerance->upper, tolerance->lower);
+    monitorDimension("Dimension tolerance: upper = %f; lower = %f\n", tolerance->upper,
+                     tolerance->lower);
   }
   int table = ZEM_TOLERANCE_TABLE_NONE, grade = 0;
   char16_t label[ZEM_NAME_SIZE] = {};
@@ -142,7 +141,7 @@ bool readTolerance(const ZemModelitem* dimension, int32_t type, Tolerance* toler
   }
   if (status != 0) return true;  // it has none
   const std::string letters = dtarnTextNarrow(label);
-  monitor("Dimension tolerance table: %d, %s %d\n", table, letters.c_str(), grade);
+  monitorDimension("Dimension tolerance table: %d, %s %d\n", table, letters.c_str(), grade);
   if (table >= ZEM_TOLERANCE_TABLE_FITS) tolerance->fit = letters + std::to_string(grade);
   return true;
 }
@@ -174,7 +173,7 @@ bool readForm(const ZemModelitem* dimension, int32_t toleranceType, Form* form) 
   int decimals = 0;
   if (ZemDimensionDecimalsGet(dimension, &decimals) == 0) form->decimals = decimals;
   if (ZemDimensionTolerancedecimalsGet(dimension, &decimals) == 0 && decimals > form->decimals) {
-    monitor("Dimension decimal %d,  tolerance decimals %d\n", form->decimals, decimals);
+    monitorDimension("Dimension decimal %d,  tolerance decimals %d\n", form->decimals, decimals);
     form->decimals = decimals;
   }
   return true;
@@ -182,9 +181,9 @@ bool readForm(const ZemModelitem* dimension, int32_t toleranceType, Form* form) 
 
 // ---- Both together
 
-class Writer {
+class ValueWriter {
  public:
-  Writer(const dtarnDimensionValue& value, const Form& form, const Tolerance& tolerance)
+  ValueWriter(const dtarnDimensionValue& value, const Form& form, const Tolerance& tolerance)
       : value_(value),
         tolerance_(tolerance),
         isMetric_(value.isMetric),
@@ -300,7 +299,7 @@ std::string dtarnDimensionValueText(const ZemModelitem* dimension,
       !readTolerance(dimension, value.toleranceType, &tolerance)) {
     return "";
   }
-  const Writer writer(value, form, tolerance);
+  const ValueWriter writer(value, form, tolerance);
   if (!writer.canWrite()) {
     dpgWarning(3, "Dimension %d has an impossible value\n", dimension->id);
     return "";

@@ -26,8 +26,6 @@
 
 namespace {
 
-constexpr dtarnMonitorLine monitor = {DTARN_MONITOR_DETAIL};
-
 // "3.2": without zeros at the end.
 std::string shown(double value) {
   std::string text = dtarnNumberToString(value);
@@ -37,19 +35,19 @@ std::string shown(double value) {
   return text;
 }
 
-class Converter {
+class FinishConverter {
  public:
-  Converter(dtarnFile* job, const ZemModelitem* finish)
+  FinishConverter(dtarnFile* job, const ZemModelitem* finish)
       : job_(job), model_(job->model), finish_(finish) {}
-  Converter(const Converter&) = delete;
-  Converter& operator=(const Converter&) = delete;
-  ~Converter() {
+  FinishConverter(const FinishConverter&) = delete;
+  FinishConverter& operator=(const FinishConverter&) = delete;
+  ~FinishConverter() {
     if (markup_) dvfMarkupDelete(markup_);
   }
 
   void convert() {
     if (!dtarnAnnotationIsDue(job_, finish_, "Surface Finish")) return;
-    monitor("Got surfFinish: %d\n", finish_->id);
+    monitorDetail("Got surfFinish: %d\n", finish_->id);
     if (!dtarnAnnotationElementFind(finish_, "surfFinish", &element_)) return;
     if (int status = ZemSurffinishReferencesGet(finish_, &references_.data)) {
       warnOfCall("ZemSurffinishReferencesGet", status);
@@ -131,8 +129,8 @@ class Converter {
     }
     setLayer(failure == 0 ? &face : nullptr);
     dtarnModelPlacePoint(model_, point);
-    monitor("Got surfFinish: %d, (%g,%g,%g) [%s]\n", finish_->id, point[0], point[1], point[2],
-            text.c_str());
+    monitorDetail("Got surfFinish: %d, (%g,%g,%g) [%s]\n", finish_->id, point[0], point[1],
+                  point[2], text.c_str());
 
     if (!markup_) markup_ = dvfAnnotationCreate();
     markup_->kind = (markup_->kind & ~DVF_MARKUP_TYPE) | kind_ | DVF_MARKUP_HAS_POINT;
@@ -191,7 +189,7 @@ class Converter {
 
   void setAttributes() {
     dtarnMarkupSetIds(model_, markup_, "S", finish_->id, element_);
-    const bool usesSection = dtarnAnnotationUsesSection(finish_);
+    const bool usesSection = dtarnAnnotationUsesSection(finish_, "dtarnFileConvertSurfFinish");
     for (int i = references_.count; i-- > 0;) {
       dtarnFileMarkupAddReference(job_, markup_, references_.data[i], false, usesSection);
     }
@@ -217,5 +215,5 @@ class Converter {
 }  // namespace
 
 int dtarnFileConvertSurfFinish(const ZemModelitem* finish, int, void* job) {
-  return dtarnVisitAnswer([=] { Converter(static_cast<dtarnFile*>(job), finish).convert(); });
+  return dtarnVisitAnswer([=] { FinishConverter(static_cast<dtarnFile*>(job), finish).convert(); });
 }

@@ -33,21 +33,19 @@
 
 namespace {
 
-constexpr dtarnMonitorLine monitor = {DTARN_MONITOR_DETAIL};
-
 // A text beside the frame.
 struct SideText {
   std::string text;  // "" for none
   dmdVector position = {0, 0, 0};
 };
 
-class Converter {
+class GtolConverter {
  public:
-  Converter(dtarnFile* job, const ZemModelitem* gtol)
+  GtolConverter(dtarnFile* job, const ZemModelitem* gtol)
       : job_(job), model_(job->model), gtol_(gtol) {}
-  Converter(const Converter&) = delete;
-  Converter& operator=(const Converter&) = delete;
-  ~Converter() {
+  GtolConverter(const GtolConverter&) = delete;
+  GtolConverter& operator=(const GtolConverter&) = delete;
+  ~GtolConverter() {
     if (markup_) dvfMarkupDelete(markup_);
   }
 
@@ -69,6 +67,7 @@ class Converter {
       }
       return;
     }
+    monitorDetail("GTol %d: Attach type %d \n", gtol_->id, attachType_);
     if (!dtarnGtolFindPlace(job_, gtol_, attachment, &place_)) return;
     if (attachType_ == ZEM_GTOL_ON_DATUM && place_.carrier.type != ZEM_ITEM_SET_DATUM_TAG) {
       leaveToDatum();
@@ -113,6 +112,7 @@ class Converter {
       setup_.text.height = model_->textHeight;
       setup_.text.width = kTextWidth * setup_.text.height;
     } else {
+      monitorDetail("Annotation Plane ID [%d] \n", place_.plane.id);
       if (!dtarnAnnotationElementFind(gtol_, "gtol", &element_)) return false;
       dtarnOwnedTextStyle style;
       if (ZemGtolTextstyleGet(gtol_, &style.data) != 0) style.data = nullptr;
@@ -121,7 +121,7 @@ class Converter {
       if (!markup_) return false;
     }
     setup_.text.horizontal = 'l';
-    usesSection_ = dtarnAnnotationUsesSection(gtol_);
+    usesSection_ = dtarnAnnotationUsesSection(gtol_, "dtarnFileVisitGtol");
     addReferences();
     return true;
   }
@@ -191,7 +191,7 @@ class Converter {
     record->gtolText += text_.text;
     record->gtolTextHeight = kFrameHeight * setup_.text.height;
     record->gtolTextWidth = setup_.text.width;
-    monitor("Dim: id %d, Gtol text [%s]\n", carrier.id, record->gtolText.c_str());
+    monitorDetail("Dim: id %d, Gtol text [%s]\n", carrier.id, record->gtolText.c_str());
   }
 
   void setCode() {
@@ -240,7 +240,7 @@ class Converter {
   bool readLeaderPoint(ZemSelection selection, double point[3]) {
     if (!dtarnSelectionGetModelPoint(job_, selection, point)) return false;
     dtarnModelPlacePoint(model_, point);
-    monitor("Leader-line %d: (%g %g %g)\n", gtol_->id, point[0], point[1], point[2]);
+    monitorDetail("Leader-line %d: (%g %g %g)\n", gtol_->id, point[0], point[1], point[2]);
     return true;
   }
 
@@ -295,7 +295,11 @@ class Converter {
     const dmdVector towardsFrame = hasFirst ? none : isFlipped_ ? slack : -1 * slack;
     drawSide(left, 'r', isFlipped_ ? towardsFrame : none);
     drawSide(right, 'l', isFlipped_ ? none : towardsFrame);
-    dotText* frame = draw(coded(text_.text, 'l'), start + (hasFirst || isFlipped_ ? slack : none));
+    const std::string frameText = coded(text_.text, 'l');
+    const dmdVector corner = start + (hasFirst || isFlipped_ ? slack : none);
+    monitorDetail("Creating Gtol: %d %d %d (%g %g %g) [%s]\n", gtol_->id, element_.item.id,
+                  place_.plane.id, corner.x, corner.y, corner.z, frameText.c_str());
+    dotText* frame = draw(frameText, corner);
     constexpr uint32_t kFrameStyle = 5;
     if (frame) frame->style = kFrameStyle;
 
@@ -312,6 +316,8 @@ class Converter {
       return place_.hasPoint;
     }
     for (double* end : ends) dtarnModelPlacePoint(model_, end);
+    monitorDetail("Envelope: (%g %g %g) (%g %g %g)\n", ends[0][0], ends[0][1], ends[0][2],
+                  ends[1][0], ends[1][1], ends[1][2]);
     const dmdVector first(ends[0]), last(ends[1]);
     isFlipped_ = place_.hasPoint && squaredLength(point_ - last) < squaredLength(point_ - first);
     if (!text_.hasIndicators) slack_ = length(last - first) - widthOf(coded(text_.frame, 'l'));
@@ -335,8 +341,6 @@ class Converter {
     corner.store(point);
     (setup_.text.width * along_).store(axes[0]);
     (setup_.text.height * up_).store(axes[1]);
-    monitor("Creating Gtol: %d %d %d (%g %g %g) [%s]\n", gtol_->id, element_.item.id,
-            place_.plane.id, point[0], point[1], point[2], text.c_str());
     return dtarnMarkupDrawText(job_, markup_, text, point, axes[0], axes[1]);
   }
 
@@ -366,7 +370,10 @@ class Converter {
     if (side.text.empty()) return;
     const std::string text = coded(side.text, justification);
     const double indent = justification == 'r' ? indentOf(text) : 0;
-    draw(text, side.position + shift - indent * along_ + setup_.text.height * up_);
+    const dmdVector corner = side.position + shift - indent * along_ + setup_.text.height * up_;
+    monitorDetail("Creating Right Text: [%s] , [%g,%g,%g] \n", text.c_str(), corner.x, corner.y,
+                  corner.z);
+    draw(text, corner);
   }
 
   // Above or below, unless it is in a box of the frame.
@@ -377,6 +384,7 @@ class Converter {
         isTop ? readSide(ZemGtolTopTextAndPositionGet, "ZemGtolTopTextAndPositionGet")
               : readSide(ZemGtolBottomTextAndPositionGet, "ZemGtolBottomTextAndPositionGet");
     if (side.text.empty()) return;
+    if (isTop) monitorDetail("GTol top text [%s]\n", side.text.c_str());
     int code = ZEM_JUSTIFY_RIGHT;
     const int status = isTop ? ZemGtolTopTextHorizJustificationGet(gtol_, &code)
                              : ZemGtolBottomTextHorizJustificationGet(gtol_, &code);
@@ -389,7 +397,11 @@ class Converter {
     if (justification != 'l' && text.find(kCodeNewLine) != std::string::npos) {
       shift = -indentOf(text) * (justification == 'c' ? 0.5 : 1);
     }
-    draw(text, side.position + shift * along_ + setup_.text.height * up_);
+    const dmdVector corner = side.position + shift * along_ + setup_.text.height * up_;
+    monitorDetail(isTop ? "Creating Top Text: [%s] , [%g,%g,%g] \n"
+                        : "Creating Bottom Text: [%s] , [%g,%g,%g] \n",
+                  text.c_str(), corner.x, corner.y, corner.z);
+    draw(text, corner);
   }
 
   // ---- Facing the viewer
@@ -440,5 +452,5 @@ class Converter {
 }  // namespace
 
 int dtarnFileVisitGtol(const ZemModelitem* gtol, int, void* job) {
-  return dtarnVisitAnswer([=] { Converter(static_cast<dtarnFile*>(job), gtol).convert(); });
+  return dtarnVisitAnswer([=] { GtolConverter(static_cast<dtarnFile*>(job), gtol).convert(); });
 }

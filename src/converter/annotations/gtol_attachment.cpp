@@ -19,11 +19,14 @@ bool isOnAnnotation(int type) {
   return type == ZEM_GTOL_ON_ANNOTATION || type == ZEM_GTOL_ON_ANNOTATION_2;
 }
 
+constexpr char kSectionCaller[] = "dtarnAnnotationUsesXsecReference";  // in monitor lines
+
 bool tagUsesSection(const ZemModelitem* tag) {
   dtarnOwnedSelection selection;
   ZemModelitem item = {};
   return ZemSetdatumtagAttachmentGet(tag, &selection.data) == 0 &&
-         ZemSelectionModelitemGet(selection.data, &item) == 0 && dtarnAnnotationUsesSection(&item);
+         ZemSelectionModelitemGet(selection.data, &item) == 0 &&
+         dtarnAnnotationUsesSection(&item, kSectionCaller);
 }
 
 bool leadersUseSection(ZemGtolAttachment attachment) {
@@ -41,7 +44,7 @@ bool leadersUseSection(ZemGtolAttachment attachment) {
     ZemModelitem dimension = {};
     return ZemGtolleaderGet(leader, &arrow, &selection) == 0 && selection &&
            ZemSelectionDimWitnessLineGet(selection, &dimension, &witnessLine) == 0 &&
-           dtarnAnnotationUsesSection(&dimension);
+           dtarnAnnotationUsesSection(&dimension, kSectionCaller);
   });
 }
 
@@ -56,7 +59,7 @@ bool toleranceUsesSection(const ZemModelitem* gtol, int depth) {
       ZemGtolAttachOnAnnotationGet(attachment.handle.data, &annotation) != 0) {
     return false;
   }
-  return dtarnAnnotationUsesSection(&annotation) ||
+  return dtarnAnnotationUsesSection(&annotation, kSectionCaller) ||
          (annotation.type == ZEM_ITEM_GTOL && depth < kMaxDepth &&
           toleranceUsesSection(&annotation, depth + 1));
 }
@@ -100,6 +103,9 @@ int dtarnGtolAttachAnnotPlaneGet(const dtarnFile* job, const ZemModelitem* annot
       return findPlaneOfNote(annotation, &place->plane);
     case ZEM_ITEM_GTOL: {
       const dtarnGtolAttachment attachment(annotation);
+      dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_DETAIL,
+                 "dtarnGtolAttachAnnotPlaneGet : GTol %d: Attach type %d \n", annotation->id,
+                 attachment.type);
       dtarnGtolPlace around;
       if (attachment.type < 0 || depth >= kMaxDepth) return ZEM_TK_GENERAL_ERROR;
       const int status = findPlace(job, annotation, attachment, &around, depth + 1);

@@ -53,9 +53,9 @@ struct Texts {
   const char16_t* at(int i) const { return i < count ? data[i] : nullptr; }
 };
 
-class Writer {
+class GtolWriter {
  public:
-  Writer(dtarnFile* job, const ZemModelitem* gtol) : job_(job), gtol_(gtol) {}
+  GtolWriter(dtarnFile* job, const ZemModelitem* gtol) : job_(job), gtol_(gtol) {}
 
   dtarnGtolText write() {
     dtarnGtolText result;
@@ -199,7 +199,7 @@ class Writer {
 }  // namespace
 
 dtarnGtolText dtarnGtolBuildText(dtarnFile* job, const ZemModelitem* gtol) {
-  return Writer(job, gtol).write();
+  return GtolWriter(job, gtol).write();
 }
 
 bool dtarnGtolGetText(dtarnFile* job, const ZemModelitem* gtol, std::string* text) {

@@ -122,13 +122,18 @@ bool dtarnAnnotationIsStateDependent(const ZemModelitem* annotation, uint32_t ma
   if (!dtarnAnnotationIsActive(annotation, "dtarnAnnotationIsStateDependent")) return true;
   ZemAnnotationElement element = {};
   return ZemAnnotationElementGet(annotation, &element) != 0 &&
-         (dtarnAnnotationUsesSection(annotation) ||
+         (dtarnAnnotationUsesSection(annotation, "dtarnAnnotationIsStateDependent") ||
           dtarnAnnotationUsesXsecReference(annotation, markupType));
 }
 
-bool dtarnAnnotationUsesSection(const ZemModelitem* annotation) {
+bool dtarnAnnotationUsesSection(const ZemModelitem* annotation, const char* caller) {
   int flag = 0;
-  return ZemAnnotationUsesXsecReference(annotation, &flag) == 0 && flag;
+  const int status = ZemAnnotationUsesXsecReference(annotation, &flag);
+  if (status != 0) {
+    dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_DETAIL,
+               "ZemAnnotationUsesXsecReference failed in %s (err %d)\n", caller, status);
+  }
+  return status == 0 && flag;
 }
 
 // ---- Names
@@ -167,6 +172,10 @@ bool dtarnAnnotationElementFind(const ZemModelitem* annotation, const char* kind
     return true;
   }
   const int found = ZemModelitemUniqueIdGet(annotation, &element->uniqueId);
+  dpgMonitor(
+      DPG_MONITOR_APPLICATION, DTARN_MONITOR_DETAIL,
+      "ZemAnnotationElementGet or ZemAnnotationElementOrSAElementGet id %d, returned %d %d\n",
+      element->item.id, status, found);
   if (found != 0) {
     element->uniqueId = -1;
     dpgWarning(3, "ZemModelitemUniqueIdGet failed for %s %d (error %d)\n", kind, annotation->id,

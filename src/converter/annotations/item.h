@@ -45,8 +45,9 @@ bool dtarnAnnotationIsActive(const ZemModelitem* annotation, const char* caller)
 // Whether a combined state must be active to convert it. `markupType` is DVF_MARKUP_...
 bool dtarnAnnotationIsStateDependent(const ZemModelitem* annotation, uint32_t markupType);
 
-// Whether it speaks of a cross section. A failure counts as no. What it hangs on: gtol_attachment.h.
-bool dtarnAnnotationUsesSection(const ZemModelitem* annotation);
+// Whether it speaks of a cross section. A failure counts as no, and a monitor line names the `caller`.
+// What it hangs on: gtol_attachment.h.
+bool dtarnAnnotationUsesSection(const ZemModelitem* annotation, const char* caller);
 
 // ---- Names
 

@@ -25,8 +25,13 @@ constexpr uint32_t kGtols = DTARN_PLANAR_GTOL | DTARN_FLOAT_GTOL;
 using Visit = int (*)(ZemMdl, ZemItemAction, ZemItemFilter, void*);
 
 // 0, or -1 after a report with this code.
-int visitAll(dtarnFile* job, const char* what, Visit visit, const char* name, ZemItemAction convert,
-             int32_t code) {
+int visitItems(dtarnFile* job, Visit visit, const char* name, ZemItemAction convert, int32_t code) {
+  if (visit(job->model->model, convert, nullptr, job) != ZEM_TK_GENERAL_ERROR) return 0;
+  return dpgError(code, 2, "%s returned a general error\n", name);
+}
+
+template <class VisitThem>
+int runPass(dtarnFile* job, const char* what, VisitThem visitThem) {
   const dtarnModel* model = job->model;
   const auto monitor = [&](const char* verb) {
     const std::string of = model->variant ? "Variant model of Feature id: " +
@@ -37,11 +42,15 @@ int visitAll(dtarnFile* job, const char* what, Visit visit, const char* name, Ze
   };
   monitor("Converting");
   job->file->context.bodyKind = DVF_BODY_DATUM;
-  if (visit(model->model, convert, nullptr, job) == ZEM_TK_GENERAL_ERROR) {
-    return dpgError(code, 2, "%s returned a general error\n", name);
-  }
+  if (visitThem(job) != 0) return -1;
   monitor("Converted");
   return 0;
+}
+
+int visitAll(dtarnFile* job, const char* what, Visit visit, const char* name, ZemItemAction convert,
+             int32_t code) {
+  return runPass(job, what,
+                 [=](dtarnFile* of) { return visitItems(of, visit, name, convert, code); });
 }
 
 int dtarnGtolAssociateAction(const ZemModelitem* gtol, int, void* job) {
@@ -53,16 +62,23 @@ int dtarnGtolAssociateAction(const ZemModelitem* gtol, int, void* job) {
 
 }  // namespace
 
+int dtarnModelGtolsConvert(dtarnFile* job) {
+  return visitItems(job, ZemMdlGtolVisit, "ZemMdlGtolVisit", dtarnFileVisitGtol, 56164);
+}
+
+int dtarnModelGtolsAssociate(dtarnFile* job) {
+  return visitItems(job, ZemMdlGtolVisit, "ZemMdlGtolVisit", dtarnGtolAssociateAction, 56164);
+}
+
 int dtarnModelConvertTolerance(dtarnFile* job) {
   if (!(job->annotationFlags & kGtols)) return 0;
   const dtarnAdapterMode adapterMode;
-  return visitAll(job, "gtols", ZemMdlGtolVisit, "ZemMdlGtolVisit", dtarnFileVisitGtol, 56164);
+  return runPass(job, "gtols", dtarnModelGtolsConvert);
 }
 
 int dtarnModelAssociateAttachedGtols(dtarnFile* job) {
   if (!(job->annotationFlags & kGtols)) return 0;
-  return visitAll(job, "attached gtols", ZemMdlGtolVisit, "ZemMdlGtolVisit",
-                  dtarnGtolAssociateAction, 56164);
+  return runPass(job, "attached gtols", dtarnModelGtolsAssociate);
 }
 
 int dtarnModelConvertSetDatumTag(dtarnFile* job) {

@@ -21,8 +21,8 @@ constexpr struct {
   int kind;  // of ZemSolidDimensionVisit
   int32_t error;
   uint32_t planar, floating;
-} kKinds[] = {{0, 56164, DTARN_PLANAR_DIMENSION, DTARN_FLOAT_DIMENSION},
-              {1, 56165, DTARN_PLANAR_REF_DIMENSION, DTARN_FLOAT_REF_DIMENSION}};
+} kClassesOfKinds[] = {{0, 56164, DTARN_PLANAR_DIMENSION, DTARN_FLOAT_DIMENSION},
+                       {1, 56165, DTARN_PLANAR_REF_DIMENSION, DTARN_FLOAT_REF_DIMENSION}};
 
 void collect(dtarnFile* job, const ZemModelitem& dimension) {
   const bool isReference = dimension.type == ZEM_ITEM_REF_DIMENSION;
@@ -32,7 +32,7 @@ void collect(dtarnFile* job, const ZemModelitem& dimension) {
   record->found = true;
   ZemAnnotationPlane plane = {};
   record->hasPlane = ZemDimensionPlaneGet(&dimension, &plane) == 0 && plane.id >= 0;
-  const auto& kind = kKinds[isReference];
+  const auto& kind = kClassesOfKinds[isReference];
   const bool isWanted = job->annotationFlags & (record->hasPlane ? kind.planar : kind.floating);
   record->skip = !isWanted && record->datumLabelText.empty();
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_DETAIL, "Found dimension (id %d), type %d\n",
@@ -100,7 +100,7 @@ int dtarnModelConvertDimension(dtarnFile* job) {
   dtarnModel* model = job->model;
   const dtarnAnnotationRecords& records = model->annotationRecords;
   const bool hasLabels = records.newest != nullptr;  // from other annotations
-  for (const auto& kind : kKinds) {
+  for (const auto& kind : kClassesOfKinds) {
     if (!hasLabels && !(job->annotationFlags & (kind.planar | kind.floating))) continue;
     if (ZemSolidDimensionVisit(model->model, kind.kind, dtarnDimensionCollectAction, nullptr,
                                job) == ZEM_TK_GENERAL_ERROR) {

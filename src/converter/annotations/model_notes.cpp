@@ -16,8 +16,6 @@
 
 namespace {
 
-constexpr dtarnMonitorLine monitor = {DTARN_MONITOR_DETAIL};
-
 // The process steps convert their notes themselves.
 bool isOfProcessStep(const dtarnFile* job, const ZemModelitem& owner) {
   constexpr uint32_t kStepNotes = 0x10;
@@ -33,7 +31,7 @@ bool takeOwner(dtarnFile* job, const ZemModelitem* note) {
   ZemModelitem owner = {};
   if (ZemNoteOwnerGet(note, &owner) != 0 || owner.id <= 0) return true;
   if (isOfProcessStep(job, owner)) {
-    monitor("dtarnFileConvertModelNote id %d, Proc Step %d note\n", note->id, owner.id);
+    monitorDetail("dtarnFileConvertModelNote id %d, Proc Step %d note\n", note->id, owner.id);
     model->featureFlags |= DTARN_FEATURE_STEP_NOTES;
     return false;
   }
@@ -45,16 +43,17 @@ bool takeOwner(dtarnFile* job, const ZemModelitem* note) {
         dpgWarning(1, "ZemAnnotationelemFeatureGet failed for Note %d - error %d\n", note->id,
                    status);
       }
-      monitor("dtarnFileConvertModelNote id %d, annElem %d - Owner Not Available\n", note->id,
-              element.id);
+      monitorDetail("dtarnFileConvertModelNote id %d, annElem %d - Owner Not Available\n", note->id,
+                    element.id);
       return false;
     }
   }
-  monitor("Got Note owner: id %d type %d\n", owner.id, owner.type);
+  monitorDetail("Got Note owner: id %d type %d\n", owner.id, owner.type);
   if (owner.type != ZEM_ITEM_FEATURE) return true;
   int status = ZEM_FEAT_ACTIVE;
   if (ZemFeatureStatusGet(&owner, &status) == 0 && status != ZEM_FEAT_ACTIVE) {
-    monitor("dtarnFileConvertModelNote id %d, owner %d - Owner Not Active\n", note->id, owner.id);
+    monitorDetail("dtarnFileConvertModelNote id %d, owner %d - Owner Not Active\n", note->id,
+                  owner.id);
     return false;
   }
   dtarnFileSetLayerAttribute(job, &owner, false);
@@ -65,7 +64,7 @@ void convert(dtarnFile* job, const ZemModelitem* note) {
   // Combined states sort out the inactive ones themselves.
   if (job->record<dtarnDeferral>().mode == 0 &&
       !dtarnAnnotationIsActive(note, "dtarnFileConvertModelNote") &&
-      !dtarnAnnotationUsesSection(note)) {
+      !dtarnAnnotationUsesSection(note, "dtarnFileConvertModelNote")) {
     return;
   }
   dtarnFileLeaveFeature(job);
@@ -86,11 +85,11 @@ int dtarnModelConvertNote(dtarnFile* job) {
   if (!(job->annotationFlags & kNotes)) return 0;
   const dtarnAdapterMode adapterMode;
   job->file->context.bodyKind = DVF_BODY_DATUM;
-  monitor("Converting notes of base model\n");
+  monitorDetail("Converting notes of base model\n");
   if (ZemMdlNoteVisit(job->model->model, dtarnFileConvertModelNote, nullptr, job) ==
       ZEM_TK_GENERAL_ERROR) {
     return dpgError(56235, 2, "ZemMdlNoteVisit returned a general error\n");
   }
-  monitor("Converted notes of base model\n");
+  monitorDetail("Converted notes of base model\n");
   return 0;
 }

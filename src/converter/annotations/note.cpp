@@ -34,8 +34,6 @@
 
 namespace {
 
-constexpr dtarnMonitorLine monitor = {DTARN_MONITOR_DETAIL};
-
 // What the leaders of a note point at, and their arrow types.
 struct Leaders {
   dtarnHostArray<int> arrows;
@@ -84,13 +82,13 @@ struct Envelope {
   int firstLine = 0;  // of those that the host knows
 };
 
-class Converter {
+class NoteConverter {
  public:
-  Converter(dtarnFile* job, const ZemModelitem* note)
+  NoteConverter(dtarnFile* job, const ZemModelitem* note)
       : job_(job), model_(job->model), note_(note) {}
-  Converter(const Converter&) = delete;
-  Converter& operator=(const Converter&) = delete;
-  ~Converter() {
+  NoteConverter(const NoteConverter&) = delete;
+  NoteConverter& operator=(const NoteConverter&) = delete;
+  ~NoteConverter() {
     if (markup_) dvfMarkupDelete(markup_);
   }
 
@@ -98,13 +96,13 @@ class Converter {
     if (ZemAnnotationSecuritymarkingGet(note_, &security_) != 0) security_ = 0;
     if (!dtarnAnnotationIsDue(job_, note_, "Note", security_ != 0)) return;
     dvconProgressUpdate();
-    monitor("dtarnFileConvertNote id %d, owner %d\n", note_->id, model_->runningFeatureId);
+    monitorDetail("dtarnFileConvertNote id %d, owner %d\n", note_->id, model_->runningFeatureId);
     if (!dtarnAnnotationElementFind(note_, "note", &element_)) return;
     if (ZemNotePlacementGet(note_, &placement_.data) != 0) {
       dpgWarning(1, "ZemNotePlacementGet failed in dtarnFileConvertNote\n");
       return;
     }
-    usesSection_ = dtarnAnnotationUsesSection(note_);
+    usesSection_ = dtarnAnnotationUsesSection(note_, "dtarnFileConvertNote");
     if (!createMarkup() || !makeContent()) return;
     setAttributes();
     dvfAssemblyAddAnnotation(job_->file, model_->node, markup_);
@@ -207,6 +205,8 @@ class Converter {
       dtarnModelPlaceDirection(model_, direction);
       normalLeader_ = length * dmdVector(direction);
       hasNormalLeader_ = squaredLength(normalLeader_) > 0;
+      monitorDetail("Normal Leader-line %d: %g (%g %g %g)\n", note_->id, length, direction[0],
+                    direction[1], direction[2]);
     }
     double point[3];
     isOnItem_ = ZemNoteAttachOnitemGet(placement_.data, &carrier_) == 0 &&
@@ -226,6 +226,8 @@ class Converter {
         std::copy_n(corners[0], 3, model_->outline);
         std::copy_n(corners[1], 3, model_->outline + 3);
         model_->noteFlag = 1;
+        monitorDetail("Got outline (%g %g %g) (%g %g %g)\n", corners[0][0], corners[0][1],
+                      corners[0][2], corners[1][0], corners[1][1], corners[1][2]);
       }
     }
     double parts[3] = {};
@@ -272,6 +274,8 @@ class Converter {
         dtarnFileMarkupAddReference(job_, markup_, selection, true, usesSection_);
         continue;
       }
+      monitorDetail("Leader-line %d: %d (%g %g %g)\n", note_->id, leaders.arrows.data[i],
+                    ends[0][0], ends[0][1], ends[0][2]);
       if (hasNormalLeader_) position_ = dmdVector(ends[0]) + normalLeader_;
       position_.store(ends[1]);
       dtarnMarkupAddFloatingLeader(job_, markup_, selection, leaders.arrows.data[i], ends,
@@ -304,9 +308,9 @@ class Converter {
     elbowDirection_ = dmdVector(direction);
     elbow_ = position_ - length * elbowDirection_;
     hasElbow_ = true;
-    monitor("Got elbow %g (%g %g %g) : (%g %g %g) -> (%g %g %g)\n", length, direction[0],
-            direction[1], direction[2], position_.x, position_.y, position_.z, elbow_.x, elbow_.y,
-            elbow_.z);
+    monitorDetail("Got elbow %g (%g %g %g) : (%g %g %g) -> (%g %g %g)\n", length, direction[0],
+                  direction[1], direction[2], position_.x, position_.y, position_.z, elbow_.x,
+                  elbow_.y, elbow_.z);
   }
 
   // The text is on the far side of it.
@@ -320,8 +324,8 @@ class Converter {
     if (!getLeaderPoint(selection, leader.points[0])) return;
     position_.store(leader.points[1]);
     elbow_.store(leader.points[2]);
-    monitor("Leader-line %d: %d (%g %g %g)\n", note_->id, hostArrow, leader.points[0][0],
-            leader.points[0][1], leader.points[0][2]);
+    monitorDetail("Leader-line %d: %d (%g %g %g)\n", note_->id, hostArrow, leader.points[0][0],
+                  leader.points[0][1], leader.points[0][2]);
     const bool projects = setup_.forcesToPlane && drawType() == DVF_MARKUP_PLANAR;
     if (hostArrow == 0) {
       double end[3];
@@ -344,10 +348,10 @@ class Converter {
 
   void writeText() {
     const std::string coded = dtarnTextPropsFormatCodes(setup_.text, text_.text);
-    monitor("%s Note %d AE %d Size %g x %g (%g,%g,%g) [%s]\n",
-            drawType() == DVF_MARKUP_PLANAR ? "Pln" : "Flt", note_->id, element_.item.id,
-            setup_.text.height, setup_.text.width, position_.x, position_.y, position_.z,
-            coded.c_str());
+    monitorDetail("%s Note %d AE %d Size %g x %g (%g,%g,%g) [%s]\n",
+                  drawType() == DVF_MARKUP_PLANAR ? "Pln" : "Flt", note_->id, element_.item.id,
+                  setup_.text.height, setup_.text.width, position_.x, position_.y, position_.z,
+                  coded.c_str());
     if (drawType() == DVF_MARKUP_FLOATING) {
       setFloatingText(hasPlane_ ? coded : kCodeStart + text_.text);
     } else if (drawType() == DVF_MARKUP_SCREEN) {
@@ -462,6 +466,9 @@ class Converter {
       return false;
     }
     *envelope = {corners[0], corners[1], corners[2], corners[3], first};
+    monitorDetail("Envelope: %d (%g %g %g) (%g %g %g) : loc (%g %g %g)\n", first, corners[0].x,
+                  corners[0].y, corners[0].z, corners[1].x, corners[1].y, corners[1].z, position_.x,
+                  position_.y, position_.z);
     while (last > first && !readLine(last, corners)) last--;
     if (last > first) {
       envelope->bottomLeft = corners[2];
@@ -504,7 +511,7 @@ class Converter {
     constexpr int kSecurityNote = 1;
     if (drawType() == DVF_MARKUP_SCREEN && element_.item.id < 0 && security_ == kSecurityNote) {
       markup_->kind |= DVF_MARKUP_SECURITY;
-      monitor("Got Security Note: %d\n", note_->id);
+      monitorDetail("Got Security Note: %d\n", note_->id);
     }
     addUrl();
   }
@@ -519,7 +526,7 @@ class Converter {
     const std::string url = dtarnTextNarrow(wide);
     if (wide) ZemWstringFree(wide);
     if (url.empty()) return;
-    monitor("Note URL [%s]\n", url.c_str());
+    monitorDetail("Note URL [%s]\n", url.c_str());
     dpgAttrListAddUrl(&markup_->attributes, url.c_str());
   }
 
@@ -553,5 +560,5 @@ class Converter {
 }  // namespace
 
 void dtarnFileConvertNote(dtarnFile* job, const ZemModelitem* note) {
-  Converter(job, note).convert();
+  NoteConverter(job, note).convert();
 }

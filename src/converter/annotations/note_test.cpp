@@ -15,16 +15,18 @@ class Notes : public AnnotationTest {
  protected:
   static constexpr char kKinds[] = "convPlanarNote convFloatNote convScreenNote";
 
+  static constexpr char kPlanes[] = R"("planes": {
+      "BASE": {"id": 70}, "GLASS": {"id": 71, "type": "screen"}, "AIR": {"id": 72, "type": "floating"}}, )";
+
   Notes() { recipe(onlyKinds(kKinds)); }
 
-  // A part with one triangle and what `keys` holds.
+  // A part with one triangle and what `keys` holds, on three planes unless it has its own.
   static void part(const std::string& keys, const std::string& name = "part.prt") {
+    const bool hasPlanes = keys.find("\"planes\"") != std::string::npos;
     model(name, R"({"points": [[0, 0, 0], [10, 0, 0], [0, 20, 0]],
       "features": [{"id": 5, "type": 917}, {"id": 6, "type": 911, "suppressed": true}],
-      "faces": [{"id": 11, "feature": 5, "corners": [0, 1, 2]}],
-      "planes": {"BASE": {"id": 70}, "GLASS": {"id": 71, "type": "screen"},
-                 "AIR": {"id": 72, "type": "floating"}}, )" +
-                    keys + "}");
+      "faces": [{"id": 11, "feature": 5, "corners": [0, 1, 2]}], )" +
+                    std::string(hasPlanes ? "" : kPlanes) + keys + "}");
   }
 };
 

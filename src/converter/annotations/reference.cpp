@@ -24,7 +24,7 @@ constexpr struct {
   int32_t type;
   const char* letter;
   bool isOld;  // shape files before version 9 have them, too
-} kKinds[] = {
+} kReferenceKinds[] = {
     {ZEM_ITEM_FEATURE, "F", true},   {ZEM_ITEM_SURFACE, "A", true}, {ZEM_ITEM_EDGE, "E", true},
     {ZEM_ITEM_DIMENSION, "D", true}, {ZEM_ITEM_AXIS, "X", true},    {ZEM_ITEM_CSYS, "Y", true},
     {ZEM_ITEM_GTOL, "G", true},      {ZEM_ITEM_CURVE, "C", true},   {ZEM_ITEM_POINT, "O", true},
@@ -33,9 +33,9 @@ constexpr struct {
 
 // Null for an item that can't be referred to.
 const char* letterOf(int32_t type, bool isOldForm) {
-  const auto* kind = std::find_if(std::begin(kKinds), std::end(kKinds),
+  const auto* kind = std::find_if(std::begin(kReferenceKinds), std::end(kReferenceKinds),
                                   [type](const auto& known) { return known.type == type; });
-  return kind == std::end(kKinds) || (isOldForm && !kind->isOld) ? nullptr : kind->letter;
+  return kind == std::end(kReferenceKinds) || (isOldForm && !kind->isOld) ? nullptr : kind->letter;
 }
 
 bool isEdge(int32_t type) {

@@ -154,6 +154,15 @@ bool addLayersOfOwners(dtarnFile* job, const ZemAnnotationElement& element) {
          (ZemAnnotationelemFeatureGet(&element, &feature) != 0 || addLayers(job, feature));
 }
 
+// True for success. Without such a call the annotation is converted all the same.
+bool tellFailure(const char* function, int status) {
+  if (status != 0) {
+    dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_DETAIL, "%s Failed (err = %d)\n", function,
+               status);
+  }
+  return status == 0;
+}
+
 // A datum tag is hidden with what it is attached to.
 bool addLayersOfTagged(dtarnFile* job, const ZemModelitem* tag) {
   dtarnOwnedSelection selection;
@@ -161,10 +170,13 @@ bool addLayersOfTagged(dtarnFile* job, const ZemModelitem* tag) {
   ZemAnnotationElement element = {};
   const int status = ZemSetdatumtagAttachmentGet(tag, &selection.data);
   if (status == 0) {
-    if (ZemSelectionModelitemGet(selection.data, &item) != 0) return true;
+    if (!tellFailure("ZemSelectionModelitemGet", ZemSelectionModelitemGet(selection.data, &item))) {
+      return true;
+    }
     if (!addLayers(job, item)) return false;
     if (item.type == ZEM_ITEM_SURFACE || item.type == ZEM_ITEM_EDGE ||
-        ZemAnnotationElementOrSAElementGet(&item, &element) != 0) {
+        !tellFailure("ZemAnnotationElementGet",
+                     ZemAnnotationElementOrSAElementGet(&item, &element))) {
       return true;
     }
     return addLayersOfOwners(job, element);
@@ -175,8 +187,9 @@ bool addLayersOfTagged(dtarnFile* job, const ZemModelitem* tag) {
     return true;
   }
   ZemFeature feature = {};
-  return ZemSetdatumtagReferenceGet(tag, &item) != 0 ||
-         ZemGeomitemFeatureGet(&item, &feature) != 0 || addLayers(job, feature);
+  return !tellFailure("ZemSetdatumtagReferenceGet", ZemSetdatumtagReferenceGet(tag, &item)) ||
+         !tellFailure("ZemGeomitemFeatureGet", ZemGeomitemFeatureGet(&item, &feature)) ||
+         addLayers(job, feature);
 }
 
 // All that decide whether the annotation is shown.
@@ -322,7 +335,7 @@ dvfMarkup* dtarnFileSetupAnnotation(dtarnFile* job, uint32_t markupType,
   dvfFile* file = job->file;
   dtarnTextProps* text = &setup->text;
   *setup = {};
-  const bool usesSection = dtarnAnnotationUsesSection(annotation);
+  const bool usesSection = dtarnAnnotationUsesSection(annotation, "dtarnFileSetupAnnotation");
   if (!isActive(annotation, element, markupType, usesSection)) return nullptr;
   const int planeType = planeTypeOf(plane);
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_DETAIL,

@@ -27,7 +27,11 @@ namespace {
 
 constexpr double kInch = 0.0254;  // metres
 
-constexpr dtarnMonitorLine monitor = {DTARN_MONITOR_COLOUR};
+void monitorMatrix(const char* title, const double m[16]) {
+  monitorColour("%s: (%g %g %g %g) (%g %g %g %g) (%g %g %g %g) (%g %g %g %g)\n", title, m[0], m[1],
+                m[2], m[3], m[4], m[5], m[6], m[7], m[8], m[9], m[10], m[11], m[12], m[13], m[14],
+                m[15]);
+}
 
 void scaleRows(double matrix[16], double factor) {
   for (int row = 0; row < 3; row++) vec3::scale(matrix + 4 * row, factor);
@@ -87,10 +91,10 @@ bool isDatumTarget(const ZemModelitem* symbol) {
 
 // ---- One symbol
 
-class Converter {
+class SymbolConverter {
  public:
-  Converter(dtarnFile* job, dvfMarkup* markup, const ZemModelitem* symbol, ZemDtlsyminstdata data,
-            const dtarnAnnotationSetup& setup)
+  SymbolConverter(dtarnFile* job, dvfMarkup* markup, const ZemModelitem* symbol,
+                  ZemDtlsyminstdata data, const dtarnAnnotationSetup& setup)
       : job_(job),
         model_(job->model),
         markup_(markup),
@@ -111,7 +115,9 @@ class Converter {
       dtarnSymbolWarn("ZemDtlsyminstdataDefGet", status);
       return false;
     }
-    usesSection_ = dtarnAnnotationUsesSection(symbol_);
+    usesSection_ = dtarnAnnotationUsesSection(symbol_, "dtarnFileConvertDtlsyminst");
+    monitorColour("Got Symbol Def, id: %d type: %d owner: %x\n", definition.id, definition.type,
+                  static_cast<unsigned>(reinterpret_cast<uintptr_t>(definition.owner)));
     if (int status = ZemDtlsymdefDataGet(&definition, &definitionData)) {
       dpgWarning(3, "ZemDtlsymdefDataGet failed (error %d)\n", status);
       return false;
@@ -133,6 +139,7 @@ class Converter {
                          job_->useTarnPlanarAnnotTess &&
                          dtarnFileAnnotationTessellate(job_, markup_, symbol_) == 0;
     if (!isDrawn) {
+      monitorPlace(definitionData, drawing);
       dtarnSymbolReadTexts(data_, &drawing.texts);
       dtarnSymbolDraw(drawing, symbol_, &definition);
       if (!drawing.hasColor) dtarnColorToAppearance(job_, nullptr, 0);
@@ -169,8 +176,9 @@ class Converter {
       dpgWarning(1, "Got symbol with attach type %d (%p)\n", type, static_cast<void*>(selection));
       return false;
     }
-    monitor("Got symbol: %s (%g,%g,%g)\n", type == ZEM_ATTACH_PARAMETRIC ? "Parametric" : "Free",
-            point[0], point[1], point[2]);
+    monitorColour("Got symbol: %s (%g,%g,%g)\n",
+                  type == ZEM_ATTACH_PARAMETRIC ? "Parametric" : "Free", point[0], point[1],
+                  point[2]);
     anchor_ = dmdVector(point);
     return true;
   }
@@ -194,6 +202,8 @@ class Converter {
       std::copy_n(dmdIdentity, 16, notes);
       anchor_.store(notes + 12);
     }
+    monitorMatrix("Item Transform1", notes);
+    monitorMatrix("Text Transform1", notes);
     notes[12] -= anchor_.x;
     notes[13] -= anchor_.y;
     double* lines = drawing->lines;
@@ -244,6 +254,18 @@ class Converter {
     return true;
   }
 
+  void monitorPlace(ZemDtlsymdefdata definition, const dtarnSymbolData& drawing) const {
+    if (!dpgMonitorIsOn(DPG_MONITOR_APPLICATION, monitorColour.bit)) return;
+    int heightType = ZEM_SYMBOL_HEIGHT_VARIABLE;
+    ZemDtlsymdefdataHeighttypeGet(definition, &heightType);
+    const auto& [x, y, z, origin] = frame_;
+    monitorColour("Symbol height: %d %g Plane: (%g, %g, %g) (%g, %g, %g) (%g, %g, %g)\n",
+                  heightType, model_->unitScale, x[0], x[1], x[2], y[0], y[1], y[2], z[0], z[1],
+                  z[2]);
+    monitorMatrix("Item Transform", drawing.lines);
+    monitorMatrix("Text Transform", drawing.notes);
+  }
+
   // The mean along the axes. A mirror has the same size.
   static double scaleOf(const double matrix[16]) {
     return (vec3::length(matrix) + vec3::length(matrix + 4) + vec3::length(matrix + 8)) / 3;
@@ -267,11 +289,11 @@ class Converter {
     for (int i = 0; i < leaders.count; i++) {
       dtarnOwnedAttachment leader;
       leader.data = leaders.data[i];
-      addLeader(leader.data, elbow, isWhole);
+      addLeader(i, leader.data, elbow, isWhole);
     }
   }
 
-  void addLeader(ZemDtlattach leader, double elbow, bool isWhole) {
+  void addLeader(int index, ZemDtlattach leader, double elbow, bool isWhole) {
     int type = 0;
     ZemView view = nullptr;
     dtarnLeader line = {};
@@ -295,6 +317,8 @@ class Converter {
       return;
     }
     dtarnModelPlacePoint(model_, points[0]);
+    monitorColour("Got leader %d: %d (%g,%g,%g) (%d,%g)\n", index, type, points[0][0], points[0][1],
+                  points[0][2], elbow != 0, elbow);
     const dmdVector end(points[0]);
     (anchor_ + startOffset_ * unit(end - anchor_)).store(points[1]);
     (anchor_ + elbow * dmdVector(frame_.xAxis)).store(points[2]);
@@ -324,7 +348,7 @@ void convert(dtarnFile* job, const ZemModelitem* symbol) {
   int security = 0;
   if (ZemAnnotationSecuritymarkingGet(symbol, &security) != 0) security = 0;
   if (!dtarnAnnotationIsDue(job, symbol, "Symbol", security != 0)) return;
-  monitor("Got Symbol %d\n", symbol->id);
+  monitorColour("Got Symbol %d\n", symbol->id);
   dtarnAnnotationElement element;
   if (!dtarnAnnotationElementFind(symbol, "Symbol instance", &element)) return;
   ZemDtlsyminstdata data = nullptr;
@@ -350,6 +374,7 @@ void convert(dtarnFile* job, const ZemModelitem* symbol) {
   setup.text.height = dtarnSymbolGetTextHeight(job, data, 1);
   if (!dtarnFileConvertDtlsyminst(job, markup, symbol, data, setup)) {
     dvfMarkupDelete(markup);
+    monitorColour("dtarnFileConvertDtlsyminst failed convert symbol instance %d\n", symbol->id);
     dpgWarning(1, "Symbol %d is missing, as it can't be converted\n", symbol->id);
     return;
   }
@@ -359,7 +384,7 @@ void convert(dtarnFile* job, const ZemModelitem* symbol) {
   if (dvfMarkupDrawType(markup) == DVF_MARKUP_SCREEN && element.item.id < 0 &&
       security == kSecuritySymbol) {
     markup->kind |= DVF_MARKUP_SECURITY;
-    monitor("Got Security Symbol: %d\n", symbol->id);
+    monitorColour("Got Security Symbol: %d\n", symbol->id);
   }
   dvfAssemblyAddAnnotation(job->file, job->model->node, markup);
 }
@@ -368,7 +393,7 @@ void convert(dtarnFile* job, const ZemModelitem* symbol) {
 
 bool dtarnFileConvertDtlsyminst(dtarnFile* job, dvfMarkup* markup, const ZemModelitem* symbol,
                                 ZemDtlsyminstdata data, const dtarnAnnotationSetup& setup) {
-  return Converter(job, markup, symbol, data, setup).convert();
+  return SymbolConverter(job, markup, symbol, data, setup).convert();
 }
 
 double dtarnSymbolGetTextHeight(const dtarnFile* job, ZemDtlsyminstdata data, double smallest) {

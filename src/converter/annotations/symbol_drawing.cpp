@@ -39,8 +39,6 @@
 
 namespace {
 
-constexpr dtarnMonitorLine monitor = {DTARN_MONITOR_COLOUR};
-
 constexpr std::string_view kNoteStart = "%1Fp";
 
 using ItemKey = std::pair<bool, int32_t>;  // whether it is a note, and its id
@@ -55,8 +53,8 @@ std::set<ItemKey> itemsOf(const ZemModelitem* symbol, ZemSymbolGroups which) {
     if (status != ZEM_TK_E_NOT_FOUND) dtarnSymbolWarn("ZemDtlsyminstSymgroupsCollect", status);
     return found;
   }
-  monitor("Processing %d %s groups\n", groups.count,
-          which == ZEM_GROUPS_ACTIVE ? "ACTIVE" : "INACTIVE");
+  monitorColour("Processing %d %s groups\n", groups.count,
+                which == ZEM_GROUPS_ACTIVE ? "ACTIVE" : "INACTIVE");
   for (int i = 0; i < groups.count; i++) {
     ZemDtlsymgroupdata data = nullptr;
     dtarnHostArray<ZemModelitem> items;
@@ -65,7 +63,11 @@ std::set<ItemKey> itemsOf(const ZemModelitem* symbol, ZemSymbolGroups which) {
     } else if ((failure = ZemDtlsymgroupdataGroupitemsCollect(data, &items.data)) != 0) {
       dtarnSymbolWarn("ZemDtlsymgroupdataItemsCollect", failure);
     } else if (items.measure()) {
-      for (int k = 0; k < items.count; k++) found.insert(keyOf(items.data[k]));
+      monitorColour("Converting Group %d: %d - %d items\n", i, groups.data[i].id, items.count);
+      for (int k = 0; k < items.count; k++) {
+        monitorColour("    Item %d: %d type %d\n", k, items.data[k].id, items.data[k].type);
+        found.insert(keyOf(items.data[k]));
+      }
     }
   }
   return found;
@@ -278,6 +280,10 @@ class Drawing {
       dpgWarning(1, "Got symbol note with attach type %d\n", type);
       return false;
     }
+    monitorColour(type == ZEM_ATTACH_FREE
+                      ? "Got ZEM_DTLATTACHTYPE_FREE symbol note (%g,%g,%g)\n"
+                      : "Got ZEM_DTLATTACHTYPE_PARAMETRIC symbol note (%g,%g,%g)\n",
+                  point[0], point[1], point[2]);
     note->position = dmdVector(point);
     return true;
   }
@@ -298,7 +304,11 @@ class Drawing {
         dtarnSymbolWarn("ZemDtlnotelineTextsCollect", failure);
         continue;
       }
-      for (int k = 0; k < texts.count; k++) readRun(texts.data[k], note);
+      for (int k = 0; k < texts.count; k++) {
+        const size_t before = note->text.size();
+        readRun(texts.data[k], note);
+        monitorColour("Got text string %d,%d: [%s]\n", i, k, note->text.c_str() + before);
+      }
     }
     return !note->text.empty();
   }
@@ -306,7 +316,7 @@ class Drawing {
   void readRun(ZemDtlnotetext run, Note* note) {
     double height = 0;
     if (ZemDtlnotetextHeightGet(run, &height) == 0 && height > 0 && height != note->height) {
-      monitor("Got text height: %g (%g)\n", height, note->height);
+      monitorColour("Got text height: %g (%g)\n", height, note->height);
       if (note->height > 0) {
         dpgWarning(1, "Got a change in text height\n");
       } else {
@@ -357,7 +367,12 @@ class Drawing {
     dmdMatrixTransformPoint(point, point, symbol_.notes);
     for (double* axis : axes) dmdMatrixTransformDirection(axis, axis, symbol_.notes);
     for (int i = 0; i < 3; i++) point[i] += kAboveLine * axes[1][i];
-    monitor("Symbol text pos: (%g %g %g) [%s]\n", point[0], point[1], point[2], text.c_str());
+    monitorColour("Got note text: %g (%g %g) [%s]\n", note.height, note.position.x, note.position.y,
+                  text.c_str());
+    const auto& [x, y] = axes;
+    monitorColour("Symbol text pos: (%g %g %g) (%g %g %g) (%g %g %g)\n", point[0], point[1],
+                  point[2], point[0] + x[0], point[1] + x[1], point[2] + x[2], point[0] + y[0],
+                  point[1] + y[1], point[2] + y[2]);
 
     dtarnMarkupDrawText(job_, symbol_.markup, text, point, axes[0], axes[1]);
   }
@@ -416,11 +431,13 @@ void dtarnSymbolReadTexts(ZemDtlsyminstdata data, std::map<std::string, std::str
       continue;
     }
     const std::string name = dtarnTextNarrow(prompt.data), text = dtarnTextNarrow(value.data);
-    monitor("Got Vartext %d: [%s] = [%s]\n", i, name.c_str(), text.c_str());
+    monitorColour("Got Vartext %d: [%s] = [%s]\n", i, name.c_str(), text.c_str());
     // One that somebody has filled in counts more than what stands there at first.
     const auto isPlaceholder = [&name](const std::string& t) { return t == name || t == "TEXT"; };
     const auto [entry, isNew] = texts->emplace(name, text);
-    if (!isNew && isPlaceholder(entry->second) && !isPlaceholder(text)) entry->second = text;
+    if (isNew || !isPlaceholder(entry->second) || isPlaceholder(text)) continue;
+    monitorColour("Changed Vartext %d: [%s] = [%s]\n", i, name.c_str(), text.c_str());
+    entry->second = text;
   }
 }
 
@@ -428,6 +445,7 @@ void dtarnSymbolDraw(const dtarnSymbolData& symbol, const ZemModelitem* item,
                      const ZemModelitem* definition) {
   std::set<ItemKey> hidden = itemsOf(item, ZEM_GROUPS_INACTIVE);
   for (const ItemKey& shown : itemsOf(item, ZEM_GROUPS_ACTIVE)) hidden.erase(shown);
+  monitorColour("Processing ALL items\n");
   Drawing drawing(symbol, item->id, std::move(hidden));
   const ZemMdl model = symbol.job->model->model;
   int status = ZemSolidDtlsymdefEntityVisit(model, definition, dtarnFileConvertSymbolEntity,

@@ -159,7 +159,13 @@ std::string dtarnWstringConvertSymbols(const char16_t* text) {
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_DETAIL, "Converting Wchar string  [%s] \n",
              narrow.c_str());
   std::string output;
-  for (std::string_view rest = narrow; !rest.empty();) writeNext(&rest, &output);
+  for (std::string_view rest = narrow; !rest.empty();) {
+    const Character next = decode(rest);
+    dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_DETAIL,
+               "Wchar character [%.*s] -> Unicode value [%d]\n", static_cast<int>(next.length),
+               rest.data(), next.codePoint);
+    writeNext(&rest, &output);
+  }
   return output;
 }
 

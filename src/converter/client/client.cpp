@@ -15,6 +15,8 @@
 #include "platform/plat/text.h"
 #include "platform/win/except.h"
 #include "toolkit/core/hooks.h"
+#include "toolkit/core/start.h"
+#include "toolkit/core/status.h"
 #include "toolkit/core/text_mode.h"
 #include "toolkit/files/services/folders_by_name.h"
 #include "toolkit/machine/trace_log.h"
@@ -226,6 +228,9 @@ ZEM_EXPORT int user_initialize_plus(int argument1, void* argument2, const char* 
                                     const char* libraryPath, int applicationId, int,
                                     const HostFunctionEntry* functions, int functionCount,
                                     int language) {
+  const int32_t loaded = btk_initialize();
+  btk_terminate();
+  if (loaded == BTK_E_NO_MEMORY) return ZEM_TK_OUT_OF_MEMORY;
   plat::OpenMissingStreams();
   startUp.hostRelease = hostRelease;
   startUp.hostBuild = hostBuild;

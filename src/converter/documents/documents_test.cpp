@@ -34,10 +34,12 @@ class Documents : public HostRun {
                   "filename=\"" +
                       name + "\" typename=\"" + from + "\"/><output path=\"" + at("out") +
                       "\" typename=\"" + to + "\"/>" + more + "</publish>\n");
-    start("-EW CAD -CP -Dradapter/haldenMethod 2",
+    start("-EW CAD -CP -Dradapter/haldenMethod 2" + options_,
           "$SERVER$ hqn 1000\n$JOB$ " + at("job.xml") + "\n");
     return output_;
   }
+
+  std::string options_;
 };
 
 TEST_F(Documents, AreMadeFromModels) {
@@ -49,6 +51,18 @@ TEST_F(Documents, AreMadeFromModels) {
   EXPECT_THAT(folder_.read("models/shop/frame.CATProduct"),
               HasSubstr("ZemIntf3DFileWrite(frame.asm, 16"));
   EXPECT_EQ(called("ZemServerObjectsCheckin").size(), 1u);
+}
+
+// Parts whose files are linked have requests of their own.
+TEST_F(Documents, AreMadeOfTheProductAlone) {
+  for (const char* setting : {"outputLink 1", "conversionMode 2"}) {
+    SCOPED_TRACE(setting);
+    host();
+    options_ = std::string(" -Dradapter/") + setting;
+    EXPECT_THAT(convert("frame.asm", "", "CATIAV5"), HasSubstr("$DONE$ ")) << errors_;
+    EXPECT_EQ(called("ZemIntf3DFileWrite").size(), 1u);
+    EXPECT_TRUE(folder_.has("out/wedge.ol"));
+  }
 }
 
 TEST_F(Documents, BecomeModels) {

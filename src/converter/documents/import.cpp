@@ -23,8 +23,6 @@
 
 namespace {
 
-constexpr dtarnMonitorLine monitor = {DTARN_MONITOR_ROUTE};
-
 std::string documentName(const dtarnFile* job) {
   const dvfSource* source = job->file->rootSource;
   const char* name = source->part ? source->part : source->path;
@@ -105,12 +103,12 @@ bool makeDummy(dtarnFile* job) {
     return dtarnDocumentFail("Failed to generate Dummy ZRL [" + name + "], [" +
                              std::to_string(status) + "]\n");
   }
-  monitor("Successfully Generated Dummy [" + dtarnNarrow(dummy) + "] for [" + name + "]\n");
+  monitorRoute("Successfully Generated Dummy [" + dtarnNarrow(dummy) + "] for [" + name + "]\n");
   if (!dtarnDocumentCheckIn("Failed to Check In Dummy ZRL With Conflict [%s]\n",
                             "Failed to Check In Dummy ZRL With Conflict [err=%s]\n")) {
     return dtarnDocumentFail("Failed to Check In Dummy ZRL\n");
   }
-  monitor("Successfully checked in Dummy ZRL.\n");
+  monitorRoute("Successfully checked in Dummy ZRL.\n");
   return true;
 }
 
@@ -171,15 +169,15 @@ bool import(dtarnFile* job) {
   if (!dtarnState.firstModel) dtarnState.firstModel = model->model;
   int modelType = 0;
   if (ZemMdlTypeGet(model->model, &modelType) == 0) model->modelType = modelType;
-  monitor("Successfully imported " + name + "\n");
+  monitorRoute("Successfully imported " + name + "\n");
   dtarnServerTell("Uploading Lumo CAD document [" + model->modelName + "]\n");
   if (!dtarnDocumentCheckIn(
           "Failed to Check In Lumo Documents in MQXB conversion With Conflict [%s]\n",
           "Failed to Check In Lumo CAD Document in MQXB conversion[err=%s] \n")) {
     return dtarnDocumentFail();
   }
-  monitor("Successfully checked in Lumo Document[" + model->modelName + "] to [" +
-          dtarnAliasedWorkspaceGet() + "]\n");
+  monitorRoute("Successfully checked in Lumo Document[" + model->modelName + "] to [" +
+               dtarnAliasedWorkspaceGet() + "]\n");
   return true;
 }
 

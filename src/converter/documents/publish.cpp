@@ -23,8 +23,6 @@
 
 namespace {
 
-constexpr dtarnMonitorLine monitor = {DTARN_MONITOR_ROUTE};
-
 bool exportFormats(dtarnFile* job) {
   const dvconOutputVariants* variants = dvconOutputVariantsGet();
   if (!variants) {
@@ -84,8 +82,8 @@ bool chooseFaces(int format, Representation* made) {
   }
   int supported = 0;
   ZemOutputBrepRepresentationIsSupported(format, made->data, &supported);
-  monitor(supported ? "Using Brep Configuration  [0,0,1,1]\n"
-                    : "QXB: BRep Configuration  is not supported.\n");
+  monitorRoute(supported ? "Using Brep Configuration  [0,0,1,1]\n"
+                         : "QXB: BRep Configuration  is not supported.\n");
   return supported != 0;
 }
 
@@ -143,19 +141,19 @@ bool publish(dtarnFile* job) {
   }
   if (status == ZEM_TK_CHECK_LAST_ERROR &&
       dtarnPublishingErrorReport(job) == ZEM_MQXB_DUMMY_CREATED) {
-    monitor("ZemIntf3DFileWrite failed but MQXB_E_DUMMY_ZRL_CREATED.\n");
+    monitorRoute("ZemIntf3DFileWrite failed but MQXB_E_DUMMY_ZRL_CREATED.\n");
   } else if (status != 0) {
     dtarnServerTell(
         "Failed to export Lumo Document in MQXB Conversion [err=" + std::to_string(status) + "]\n");
     return dtarnDocumentFail();
   }
-  monitor("Successfully Exported Lumo Document in MQXB Conversion.\n");
+  monitorRoute("Successfully Exported Lumo Document in MQXB Conversion.\n");
   if (!dtarnDocumentCheckIn("Failed to CheckIn workspace in MQXB Conversion With Conflict [%s]\n",
                             "Failed to CheckIn workspace in MQXB Conversion [err=%s] \n")) {
     return dtarnDocumentFail();
   }
-  monitor(std::string("Successfully Checked In ") + dtarnContentName(dvconOutputTypeGet()) +
-          " CAD Document in MQXB Conversion [" + name + "].\n");
+  monitorRoute(std::string("Successfully Checked In ") + dtarnContentName(dvconOutputTypeGet()) +
+               " CAD Document in MQXB Conversion [" + name + "].\n");
   return true;
 }
 

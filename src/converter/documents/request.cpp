@@ -17,17 +17,15 @@
 
 namespace {
 
-constexpr dtarnMonitorLine monitor = {DTARN_MONITOR_ROUTE};
-
 // Documents with graphics alone, where the recipe prefers them.
 void chooseGraphics(const dregNode* recipe) {
   if (drcpFileGetInteger(recipe, "convToCGR", 0) == 0) return;
   if (dvconInputTypeGet() == DVCON_CONTENT_FOREIGN) {
     dvconInputTypeSet(DVCON_CONTENT_FOREIGN_GRAPHICS);
-    monitor("QXB: Setting Input type as CGR\n");
+    monitorRoute("QXB: Setting Input type as CGR\n");
   } else if (dvconOutputTypeGet() == DVCON_CONTENT_FOREIGN) {
     dvconOutputTypeSet(DVCON_CONTENT_FOREIGN_GRAPHICS);
-    monitor("QXB: Setting Output type as CGR\n");
+    monitorRoute("QXB: Setting Output type as CGR\n");
   }
 }
 
@@ -47,9 +45,18 @@ void prepare(dtarnFile* job, const dregNode* recipe) {
                   dtarnContentName(dvconOutputTypeGet()) + "]\n");
   job->jobFlags |= DTARN_JOB_DUMMY_DOCUMENT;
   if (dvconAutomatedTestGet() > 0) {
-    monitor("Using Automated Test Flags for MQXB Conversion [%d]\n", dvconAutomatedTestGet());
+    monitorRoute("Using Automated Test Flags for MQXB Conversion [%d]\n", dvconAutomatedTestGet());
   }
   dtarnState.displayState = -1;
+}
+
+// What is left becomes viewable files, and so do the models that the job's own one asks for.
+dtarnDocumentResult goOn(const dtarnFile* job) {
+  if (job->model->model) {
+    dvconInputTypeSet(DVCON_CONTENT_NONE);
+    dvconOutputTypeSet(DVCON_CONTENT_NONE);
+  }
+  return dtarnDocumentResult::kGoOn;
 }
 
 }  // namespace
@@ -69,8 +76,8 @@ dtarnDocumentResult dtarnDocumentConvert(dtarnFile* job) {
   }
   if (dtarnFileConvertLoad(job) != 0 || dpgErrors.jobFailed) return kFailed;
   if (dvconOutputTypeGet() == DVCON_CONTENT_HOST) return dtarnDocumentResult::kDone;
-  if (dvconOutputTypeGet() == DVCON_CONTENT_NONE) return dtarnDocumentResult::kGoOn;
+  if (dvconOutputTypeGet() == DVCON_CONTENT_NONE) return goOn(job);
   if (!job->model->model) return dvconDummyZrlGet() ? dtarnDocumentResult::kDone : kFailed;
   if (!dvconDummyZrlGet() && dtarnMixedCadPublish(job) != 0) return kFailed;
-  return dtarnDocumentResult::kGoOn;
+  return goOn(job);
 }

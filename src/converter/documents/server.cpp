@@ -17,8 +17,6 @@ namespace {
 
 constexpr size_t kMessageBytes = 4096;  // what doesn't fit is left out
 
-constexpr dtarnMonitorLine monitor = {DTARN_MONITOR_ROUTE};
-
 std::string errorText(int32_t code) {
   static const char* const texts[] = {
       "ZRLs are Checked Out",        "ZRL Creation Failed",
@@ -42,7 +40,7 @@ std::string describe(const ZemMqxbSource& source, bool isDummy) {
 }
 
 void undoCheckOut() {
-  monitor("Cleaning up the workspace with undocheck out workspace\n");
+  monitorRoute("Cleaning up the workspace with undocheck out workspace\n");
   ZemServerconflicts conflicts = nullptr;
   const int status = ZemServerMultiobjectsUndocheckout(nullptr, &conflicts);
   if (status == 0) return;
@@ -50,7 +48,8 @@ void undoCheckOut() {
              "Undo Checkout Failed while cleaning up Workspace after check-in Failure [err=%d]\n",
              status);
   if (status == ZEM_TK_CHECKOUT_CONFLICT) {
-    monitor("Conflict occurred while checking in [" + dtarnConflictDescription(conflicts) + "]\n");
+    monitorRoute("Conflict occurred while checking in [" + dtarnConflictDescription(conflicts) +
+                 "]\n");
   }
 }
 

@@ -25,8 +25,6 @@
 
 namespace {
 
-constexpr dtarnMonitorLine monitor = {DTARN_MONITOR_DRAWING};
-
 void describe(dtarnFile* job) {
   constexpr uint8_t kDrawingIcon = 29;
   dvfAssembly* node = job->model->node;
@@ -51,8 +49,8 @@ void addModel(dtarnFile* job, ZemMdl model) {
     dpgError(56221, 1, "Failed to get Drawing model instance name\n");
     return;
   }
-  monitor("Adding model \"%s%s%s\" \"%s\" to the conversion list\n", file.c_str(), isOwn ? "" : ":",
-          instance.c_str(), place.c_str());
+  monitorDrawing("Adding model \"%s%s%s\" \"%s\" to the conversion list\n", file.c_str(),
+                 isOwn ? "" : ":", instance.c_str(), place.c_str());
   dvfAssembly* child = dvfAssemblyCreate();
   const std::string name = dtarnUppered(dtarnModelNameExtGet(model));
   dvfAssemblySetName(child,

@@ -22,8 +22,6 @@
 
 namespace {
 
-constexpr dtarnMonitorLine monitor = {DTARN_MONITOR_DRAWING};
-
 // The host's option for pens changes with a print that brings its own. It is back at the end.
 class PenFile {
  public:
@@ -32,7 +30,7 @@ class PenFile {
   PenFile& operator=(const PenFile&) = delete;
   ~PenFile() {
     if (isKnown_ && dtarnConfigoptSet(kOption, before_.c_str()) != 0) {
-      monitor("Problem in resetting pentable\n");
+      monitorDrawing("Problem in resetting pentable\n");
     }
   }
 
@@ -62,9 +60,9 @@ class Plotter {
     std::optional<PenFile> penFile;
     if (ZemPrintPCFOptionsGet(dtarnWide(name_.c_str()).c_str(), drawing_, &options.printer,
                               &options.content, &options.placement) == 0) {
-      monitor("Using plotter: %s - configured via pcf\n", name_.c_str());
+      monitorDrawing("Using plotter: %s - configured via pcf\n", name_.c_str());
     } else {
-      monitor("Using plotter: %s - no pcf found\n", name_.c_str());
+      monitorDrawing("Using plotter: %s - no pcf found\n", name_.c_str());
       penFile.emplace();
       options = {};
       setDefaults(&options);
@@ -74,7 +72,7 @@ class Plotter {
     dtarnPrintTextSet(options.printer.fileName, fileName);
     options.content.sheets = ZEM_PRINT_SHEET_RANGE;
     options.content.firstSheet = options.content.lastSheet = number;
-    monitor("Calling ZemPrintExecute to create file [%s]\n", fileName.c_str());
+    monitorDrawing("Calling ZemPrintExecute to create file [%s]\n", fileName.c_str());
     int window = 0;
     int status = ZemMdlWindowGet(drawing_, &window);
     if (status == 0) {
@@ -106,7 +104,7 @@ class Plotter {
   void setPaper(int number, ZemPrintPrinterOptions* printer, int* rotation) const {
     *rotation = -1;
     if (!job_->drawingKeepSize) {
-      monitor("Using drawing sheet size of %dx%d\n", job_->drawingSizeX, job_->drawingSizeY);
+      monitorDrawing("Using drawing sheet size of %dx%d\n", job_->drawingSizeX, job_->drawingSizeY);
       return setRecipePaper(printer);
     }
     constexpr int kUnknownUnit = -1;
@@ -129,9 +127,9 @@ class Plotter {
     printer->paperHeight = height * factor;
     constexpr int kUpright = 270;
     *rotation = info.width < info.height ? kUpright : 0;
-    monitor("Keeping original sheet size - type %d (%d), orien %d size %dx%d (%.2fx%.2f)\n", size,
-            info.unit, *rotation, info.width, info.height, printer->paperWidth,
-            printer->paperHeight);
+    monitorDrawing("Keeping original sheet size - type %d (%d), orien %d size %dx%d (%.2fx%.2f)\n",
+                   size, info.unit, *rotation, info.width, info.height, printer->paperWidth,
+                   printer->paperHeight);
   }
 
   // Into millimetres or inches; 0 for a unit that nobody knows.

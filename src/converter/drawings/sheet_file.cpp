@@ -18,8 +18,6 @@
 
 namespace {
 
-constexpr dtarnMonitorLine monitor = {DTARN_MONITOR_DRAWING};
-
 struct Format {
   int hostFormat;  // ZEM_FILE_...
   const char* extension;
@@ -58,7 +56,8 @@ class Exporter {
       dpgError(56214, 1, "Failed to make sheet %d of %s current\n", number, drawingName);
       return false;
     }
-    monitor("Calling ZemOutputFileMdlnameWrite with [%s] %d\n", name.c_str(), format_.hostFormat);
+    monitorDrawing("Calling ZemOutputFileMdlnameWrite with [%s] %d\n", name.c_str(),
+                   format_.hostFormat);
     const int status = dtarnDrawingSheetWrite(job_, format_.hostFormat, name);
     if (status == 0) return true;
     dpgError(56215, 1, "Failed to export sheet %d of %s (%d)\n", number, drawingName, status);
@@ -74,15 +73,15 @@ class Exporter {
   // What the host wrote beside the sheet, such as pictures in it, but for its logs.
   void keepOthers(const std::string& sheet) const {
     constexpr char kLog[] = "__out.log.1";
-    monitor("Output file list for [%s]:\n", folder_.pathOf("").c_str());
+    monitorDrawing("Output file list for [%s]:\n", folder_.pathOf("").c_str());
     for (const std::string& name : folder_.files()) {
       if (name == sheet) continue;
       if (name.size() > sizeof kLog - 1 && name.ends_with(kLog)) {
-        monitor("   Rm: %s\n", name.c_str());
+        monitorDrawing("   Rm: %s\n", name.c_str());
         continue;
       }
       const std::string target = dvfFileOutputPath(job_->file, name.c_str(), nullptr);
-      monitor("   Cp: %s -> %s\n", name.c_str(), target.c_str());
+      monitorDrawing("   Cp: %s -> %s\n", name.c_str(), target.c_str());
       const std::string started = dvfFileStartOutput(job_->file, DVF_OUTPUT_FILE_EXTRA, target);
       if (started.empty() || dpgFileCopy(started.c_str(), folder_.pathOf(name).c_str()) != 0) {
         dpgErrors.jobFailed = true;  // what it is has been reported

@@ -26,6 +26,7 @@
 #include "foundation/dpg/text.h"
 #include "images/image_file.h"
 #include "platform/plat/env.h"
+#include "platform/plat/file.h"
 #include "structure/dapp/appearance.h"
 #include "structure/dapp/file.h"
 #include "structure/dvf/file.h"
@@ -201,6 +202,7 @@ bool getTexture(dtarnFile* job, const ZemModelitem* item, ZemTexturePlacement* p
 }
 
 bool isSamePicture(const std::string& a, const char* b) {
+  if (!plat::IsRegular(b)) return false;  // nobody may ever write into a pipe
   std::ifstream first(a, std::ios::binary);
   std::ifstream second(b, std::ios::binary);
   using Bytes = std::istreambuf_iterator<char>;

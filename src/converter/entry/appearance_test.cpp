@@ -90,6 +90,7 @@ TEST_F(TexturePictures, ComeIntoTheOutput) {
   } cases[] = {
       {"copied", "oak.gif", "gif", "oak.gif", picture.size(), ""},
       {"converted", "oak.gif", "tga", "oak.tga", 21, ""},
+      {"converted into the first that can be written", "oak.gif", "tif,tga", "oak.tga", 21, ""},
       {"damaged", "broken.gif", "tga", "broken.tga", 0, "Failed to read texture file"},
       {"damaged and copied", "broken.gif", "gif", "broken.gif", 20,
        "models/broken.gif\" can't be read"},

@@ -1,5 +1,6 @@
 #include "converter/entry/commands.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <optional>
 #include <string>
@@ -14,7 +15,9 @@
 #include "converter/entry/names.h"
 #include "converter/entry/options.h"
 #include "converter/entry/start.h"
+#include "driver/dvcon/command.h"
 #include "driver/dvcon/options.h"
+#include "driver/dvcon/request.h"
 #include "driver/dvcon/settings.h"
 #include "driver/dvcon/start.h"
 #include "foundation/dpg/error.h"
@@ -233,8 +236,20 @@ bool convertCommandLine(int argumentCount, char** arguments) {
     return false;
   }
   drcpFileClose(recipe);
+  const int32_t failures = dvconFailureCountGet();  // of earlier commands
   return dvconWorkerSetup(fileCount, files) == 0 &&
-         dvconJobsRun(dtarnFileConvertStart, dtarnFileConvertComplete) == 0;
+         dvconJobsRun(dtarnFileConvertStart, dtarnFileConvertComplete) == failures;
+}
+
+// Ends the run of a command line. Its jobs count with those of the session.
+void endRun(int32_t leastFailures) {
+  const int32_t waiting = dvconCommandsWaitingGet();
+  dvconFailureCountSet(std::max(dvconFailureCountGet(), leastFailures));
+  dtarnResultWrite();
+  const int32_t job = dvconJobNumberGet() + waiting, failures = dvconFailureCountGet() + waiting;
+  dvconReset();
+  dvconJobNumberSet(job);
+  dvconFailureCountSet(failures);
 }
 
 }  // namespace
@@ -284,13 +299,14 @@ int dtarnCommandLineConvert(int argumentCount, char** arguments) {
   dtarnState.jobFlags |= DTARN_PROCESS_COMMAND_LINE;
   dtarnState.displayState = 1;
 
+  const int32_t failures = dvconFailureCountGet();
   const bool converted =
       dpgGuard(false, [=] { return convertCommandLine(argumentCount, arguments); });
   const int result = converted ? 0 : -1;
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_JOB, "Conversion complete, returning %d\n",
              result);
   // The host and its other commands go on, whatever this line asked for.
-  dvconReset();
+  endRun(converted ? failures : failures + 1);
   dpgErrors.pendingAction = DPG_ABORT_NONE;
   dpgProgramNameSet(kProgram);
   dtarnState.jobFlags &= ~DTARN_PROCESS_COMMAND_LINE;

@@ -21,6 +21,20 @@ TEST_F(Commands, PublishTheModelThatTheUserLooksAt) {
   EXPECT_THAT(called("ZemMdlnameRetrieve"), IsEmpty());
 }
 
+TEST_F(Commands, PublishTheSourcesToo) {
+  for (const char* settings : {"", "adapter/outputKStel=0\nadapter/outputAssembly=0\n"}) {
+    SCOPED_TRACE(settings);
+    model("mine.rcp", std::string("file=tarn2ks-rcp\nver=5\nadapter/outputSource=1\n") + settings +
+                          "adapter/outPath=" + at("out") + "\n");
+    host(R"({"current": "frame.asm", "commands": ["Recipe File", "Publish"], "inputs": [")" +
+         at("models/mine.rcp") + R"("]})");
+    EXPECT_EQ(start(), 0) << errors_;
+    EXPECT_TRUE(folder_.has("out/frame.kso")) << errors_;
+    EXPECT_EQ(called("ZemMdlnameBackup").size(), 1u);
+    std::filesystem::remove_all(at("out"));
+  }
+}
+
 // The user may have changed his models since he saved them.
 TEST_F(Commands, KeepTheSessionWhenPublishingFails) {
   host(R"({"current": "frame.asm", "commands": ["Output Path", "Publish", "Output Path", "Publish"],
@@ -80,6 +94,7 @@ TEST_F(Commands, RunCommandLines) {
   EXPECT_THAT(files("two"), ElementsAre("lid.kss", "lid.ol")) << errors_;
   EXPECT_THAT(called("ZemMdlErase"), IsEmpty());
   EXPECT_THAT(called("ZemConfigoptSet(\"adapter_mode\", \"no\")"), testing::SizeIs(3));
+  EXPECT_THAT(called("ZemTrailfileCommentWrite").back(), HasSubstr("finished, 3 jobs, 1 failed"));
 }
 
 TEST_F(Commands, TheButtonOfBatchesPublishesToo) {

@@ -84,11 +84,13 @@ bool convertComponent(dtarnFile* job) {
   if (isJobModel) {
     if (!model->model) {
       if (dtarnFileConvertLoad(job) != 0 || dpgErrors.jobFailed) return false;
-      if (!model->model) {
-        dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_JOB,
-                   "Export successful - returning empty file\n");
-        return true;
-      }
+    } else if (!(job->jobFlags & DTARN_JOB_LOADED) && !dtarnSessionSourceSave(job)) {
+      return false;
+    }
+    if (!model->model) {
+      dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_JOB,
+                 "Export successful - returning empty file\n");
+      return true;
     }
     const int32_t fileType = dtarnModelFileTypeGet(model->model);
     if (fileType != -1) model->fileType = fileType;

@@ -22,4 +22,5 @@ enum dtarnError : int32_t {
   DTARN_ERROR_AUTHENTICATION = 56413,
   DTARN_ERROR_MODEL_IN_USE = 56414,
   DTARN_ERROR_VISIT = 56415,
+  DTARN_ERROR_MODEL_STAYS = 56416,  // another one would have to take its place
 };

@@ -61,6 +61,7 @@ enum dtarnProcessFlag : uint32_t { DTARN_PROCESS_COMMAND_LINE = 0x1 };
 enum dtarnContextFlag : uint32_t {
   DTARN_JOB_DUMMY_DOCUMENT = 0x1,
   DTARN_JOB_BACKGROUND_COLOUR = 0x4,
+  DTARN_JOB_LOADED = 0x8,  // its model, which wasn't in session
 };
 
 // Layers that items were put on, so that the structure file writes them.

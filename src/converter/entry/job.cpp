@@ -13,6 +13,7 @@
 #include "converter/entry/session.h"
 #include "converter/entry/start.h"
 #include "converter/entry/workspace.h"
+#include "converter/products/outputs.h"
 #include "driver/ddpl/file.h"
 #include "driver/dvcon/command.h"
 #include "driver/dvcon/request.h"
@@ -25,10 +26,6 @@
 namespace {
 
 enum Pass { PASS_NEXT, PASS_LEAVE, PASS_REENTER };
-
-void monitorJob(const char* line) {
-  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_JOB, "%s", line);
-}
 
 bool endsTheApplication() {
   if (dtarnState.terminateOnExit == -1) {
@@ -64,7 +61,8 @@ Pass convertNext() {
   int status = 0;
   dvfFile* structureFile = nullptr;
   if (ddplFileIs(file)) {
-    status = ddplFileConvert(recipe, file, workspace, part, form, outputName, outputPath);
+    status = ddplFileConvert(recipe, file, workspace, part, form, outputName, outputPath,
+                             &structureFile);
     if (status == -1) monitorJob("dtarnFileConvertMain: ddplFileConvert returned error\n");
   } else {
     status = dtarnFileConvertStart(recipe, file, workspace, part, form, outputName, outputPath,
@@ -76,13 +74,14 @@ Pass convertNext() {
   }
 
   if (dpgErrors.pendingAction != DPG_ABORT_NONE) return PASS_LEAVE;
-  if (dtarnState.closeStatus != -1 || !dtarnState.useTarnMacros || --dtarnState.macroCount < 0) {
+  if (dtarnState.closeStatus != -1 || !dtarnState.useTarnMacros || dtarnState.macroCount == 0) {
     return PASS_NEXT;
   }
+  dtarnState.macroCount--;
   return eraseByMacros() ? PASS_REENTER : PASS_NEXT;
 }
 
-void monitorSession() {
+void monitorSessionModels() {
   if (!dpgMonitorIsOn(DPG_MONITOR_APPLICATION, DTARN_MONITOR_SESSION)) return;
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_SESSION,
              "dtarnFileConvertContinue: macros can be used another %d times\n",
@@ -121,7 +120,7 @@ void dtarnResultWrite() {
 int dtarnFileConvertContinue(int, void*) {
   static bool entered = false;
   if (entered) {
-    monitorSession();
+    monitorSessionModels();
     dtarnState.closeStatus = dpgGuard(-1, [] { return dtarnModelCloseAll(true); });
   }
   entered = true;
@@ -144,7 +143,8 @@ int dtarnFileConvertStart(const char* recipe, const char* file, const char* work
     return dtarnFileConvertInit(recipe, file, workspace, part, form, outputName, outputPath);
   });
   if (!job) return 0;
-  if (!job->model->model && dtarnState.firstModel) dtarnModelCloseAll(false);
+  // Those that a product-link description changed are in session alone.
+  if (!job->model->model && dtarnState.firstModel && !dtarnDplIsAtWork()) dtarnModelCloseAll(false);
   if (dvconLevelGet() == 1) dtarnState.subAssemblySimpreps = false;
   int status = 0;
   switch (dpgGuard(dtarnDocumentResult::kFailed, [job] { return dtarnDocumentConvert(job); })) {
@@ -168,6 +168,7 @@ int dtarnFileConvertStart(const char* recipe, const char* file, const char* work
 int dtarnFileConvertComplete() {
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_SESSION, "dtarnFileConvertComplete - %d %d\n",
              endsTheApplication(), dtarnState.displayState);
+  dtarnDplRelease();
   dtarnState.subAssemblySimpreps = false;
   dtarnState.facesArePainted = dtarnState.facesLackIds = false;
   if (dtarnState.modelWindow != 0) {

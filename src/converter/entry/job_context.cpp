@@ -1,6 +1,7 @@
 // Making and freeing the context of a job: its switches from the recipe, its first model record
 // from the request.
 
+#include <algorithm>
 #include <cassert>
 #include <cctype>
 #include <cstdlib>
@@ -206,7 +207,7 @@ void readProcessSettings(const dregNode* recipe) {
   dtarnState.closeRemaining = drcpFileGetInteger(recipe, "closeRemaining", 0);
   dtarnState.eraseNotDisplayed = drcpFileGetInteger(recipe, "eraseNotDisplayed", 0);
   if (dtarnState.macroCount == -1) {
-    dtarnState.macroCount = drcpFileGetInteger(recipe, "maxTarnMacroCount", 250);
+    dtarnState.macroCount = std::max(drcpFileGetInteger(recipe, "maxTarnMacroCount", 250), 0);
   }
 }
 

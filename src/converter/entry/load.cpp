@@ -167,6 +167,12 @@ bool dtarnFileTypeIsDrawing(int32_t fileType) {
          fileType == ZEM_MDL_DIAGRAM;
 }
 
+bool dtarnSessionSourceSave(dtarnFile* job) {
+  if (!dtarnSourceSave(job) && dpgErrors.jobFailed) return false;
+  if (dtarnWantsSourceOnly(job)) job->model->model = nullptr;
+  return true;
+}
+
 int dtarnFileConvertLoad(dtarnFile* job) {
   dtarnModel* model = job->model;
   model->model = nullptr;
@@ -181,12 +187,10 @@ int dtarnFileConvertLoad(dtarnFile* job) {
   if (!isLoaded) return -1;
   if (!model->model) return 0;
 
+  job->jobFlags |= DTARN_JOB_LOADED;
   dvconProgressComplete();
-  if (!dtarnSourceSave(job) && dpgErrors.jobFailed) return -1;
-  if (dtarnWantsSourceOnly(job)) {
-    model->model = nullptr;
-    return 0;
-  }
+  if (!dtarnSessionSourceSave(job)) return -1;
+  if (!model->model) return 0;
   model->secondModel = model->path.owner = model->model;
   model->counter = 0;
   dtarnModelDisplay(job);

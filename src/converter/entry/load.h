@@ -9,6 +9,10 @@ struct dtarnFile;
 // failed, which has been reported.
 int dtarnFileConvertLoad(dtarnFile* job);
 
+// Saves the sources of a model that is in session. A job that wants nothing else has no model afterwards.
+// False when the job failed, which has been reported.
+bool dtarnSessionSourceSave(dtarnFile* job);
+
 // Whether a job's source may have this type, of ZEM_MDL_... and the foreign ones.
 bool dtarnFileTypeIsLoadable(int32_t fileType);
 

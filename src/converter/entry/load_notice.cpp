@@ -16,13 +16,11 @@ struct Application {
   std::string name, function, library, texts;
 };
 
-constexpr dtarnMonitorLine monitor = {DTARN_MONITOR_JOB};
-
 void monitorApplication(const std::string& title, const Application& application) {
-  monitor(title + "\n");
-  monitor("\t App Name = [" + application.name + "]\n");
-  monitor("\t DLL Name = [" + application.library + "]\n");
-  monitor("\t Text Dir = [" + application.texts + "]\n");
+  monitorJob(title + "\n");
+  monitorJob("\t App Name = [" + application.name + "]\n");
+  monitorJob("\t DLL Name = [" + application.library + "]\n");
+  monitorJob("\t Text Dir = [" + application.texts + "]\n");
 }
 
 void setName(const char16_t* name, ZemArgument* argument) {
@@ -33,8 +31,8 @@ void tell(const dtarnModel* model, const Application& application, ZemToolkitDll
   ZemArgument *arguments = nullptr, *results = nullptr;
   int status = ZemArrayAlloc(2, 1, &arguments);
   if (status != 0) {
-    monitor("Not able to allocate arguments for external Zem/TK  DLL call [err = " +
-            std::to_string(status) + "]\n");
+    monitorJob("Not able to allocate arguments for external Zem/TK  DLL call [err = " +
+               std::to_string(status) + "]\n");
     return;
   }
   setName(u"Model Name", &arguments[0]);
@@ -44,8 +42,8 @@ void tell(const dtarnModel* model, const Application& application, ZemToolkitDll
   arguments[1].value.integer = model->fileType;
   status = ZemToolkitTaskExecute(handle, application.function.c_str(), arguments, &results);
   if (status != 0) {
-    monitor("Calling the external function from Zem/TK  DLL failed [err = " +
-            std::to_string(status) + "]\n");
+    monitorJob("Calling the external function from Zem/TK  DLL failed [err = " +
+               std::to_string(status) + "]\n");
   }
   ZemArgumentZemarrayFree(&arguments);
   if (results) ZemArgumentZemarrayFree(&results);
@@ -74,13 +72,14 @@ void dtarnLoadNotify(const dtarnFile* job) {
       dtarnWide(application.texts.c_str()).c_str(), 0, &handle, &loadStatus, nullptr);
   if (status != 0 || !handle) {
     dpgError(56330, 1, "Fauil to Invoke External TK DLL; Check the Verbose log\n");
-    monitor("Failed to load the external Zem/TK  DLL [err = " + std::to_string(status) +
-            "] [load Err = " + std::to_string(loadStatus) + "] \n");
+    monitorJob("Failed to load the external Zem/TK  DLL [err = " + std::to_string(status) +
+               "] [load Err = " + std::to_string(loadStatus) + "] \n");
     return;
   }
   tell(job->model, application, handle);
   status = ZemToolkitDllUnload(handle);
   if (status != 0) {
-    monitor("Failed to unload the external Zem/TK  DLL [err = " + std::to_string(status) + "]\n");
+    monitorJob("Failed to unload the external Zem/TK  DLL [err = " + std::to_string(status) +
+               "]\n");
   }
 }

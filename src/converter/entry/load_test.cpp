@@ -12,9 +12,11 @@ namespace {
 
 class Loading : public HostRun {
  protected:
-  int convert(const std::string& source, const std::string& options = "") {
+  int convert(const std::string& source, const std::string& options = "",
+              const std::string& environment = "") {
     std::filesystem::remove_all(at("out"));
-    return start(options + " -p" + at("out") + " \"" + at("models/") + source + "\"");
+    return start(options + " -p" + at("out") + " \"" + at("models/") + source + "\"", "",
+                 environment);
   }
 };
 
@@ -106,7 +108,8 @@ TEST_F(Loading, ACrashLeavesATraceback) {
   EXPECT_EQ(convert("x.prt",
                     "-Dradapter/notifyLoad 1 -Dradapter/externalTKAppName shop "
                     "-Dradapter/notifyFuncName modelLoaded -Dradapter/externalTKTextDir / "
-                    "-Dradapter/externalTKDLL " LISTENER),
+                    "-Dradapter/externalTKDLL " LISTENER,
+                    "ASAN_OPTIONS=handle_segv=0"),  // else the host has a handler of its own
             255);
   EXPECT_THAT(errors_, HasSubstr("Received signal 11, terminating"));
   EXPECT_THAT(folder_.read("models/traceback.log"), HasSubstr("\tmodelLoaded ("));

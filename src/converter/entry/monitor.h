@@ -30,10 +30,7 @@ enum dtarnMonitorBit : uint32_t {
   DTARN_MONITOR_STATE = 0x1000000,  // what author states consist of
 };
 
-// For files whose lines all belong to one bit:
-//
-//   constexpr dtarnMonitorLine monitor = {DTARN_MONITOR_DETAIL};
-//   monitor("%d leaders\n", count);
+// Prints lines of one bit: monitorDetail("%d leaders\n", count);
 struct dtarnMonitorLine {
   dtarnMonitorBit bit;
   void operator()(const char* format, auto... arguments) const {
@@ -43,3 +40,14 @@ struct dtarnMonitorLine {
     dpgMonitor(DPG_MONITOR_APPLICATION, bit, "%s", line.c_str());
   }
 };
+
+inline constexpr dtarnMonitorLine monitorStart = {DTARN_MONITOR_START};
+inline constexpr dtarnMonitorLine monitorJob = {DTARN_MONITOR_JOB};
+inline constexpr dtarnMonitorLine monitorSession = {DTARN_MONITOR_SESSION};
+inline constexpr dtarnMonitorLine monitorFeature = {DTARN_MONITOR_FEATURE};
+inline constexpr dtarnMonitorLine monitorRoute = {DTARN_MONITOR_ROUTE};
+inline constexpr dtarnMonitorLine monitorPart = {DTARN_MONITOR_PART};
+inline constexpr dtarnMonitorLine monitorDrawing = {DTARN_MONITOR_DRAWING};
+inline constexpr dtarnMonitorLine monitorDetail = {DTARN_MONITOR_DETAIL};
+inline constexpr dtarnMonitorLine monitorDimension = {DTARN_MONITOR_DIMENSION};
+inline constexpr dtarnMonitorLine monitorColour = {DTARN_MONITOR_COLOUR};

@@ -1,5 +1,6 @@
 #include "converter/entry/source_files.h"
 
+#include <functional>
 #include <string>
 
 #include "converter/client/host.h"
@@ -14,6 +15,7 @@
 #include "foundation/dpg/file.h"
 #include "foundation/dpg/filename.h"
 #include "foundation/dpg/memory.h"
+#include "foundation/dpg/temporary_folder.h"
 #include "foundation/dpg/text.h"
 #include "structure/dvf/driver_hooks.h"
 #include "structure/dvf/file.h"
@@ -106,6 +108,14 @@ bool failForFolder() {
   return false;
 }
 
+// Has the host write models into a folder of their own first: that of the source files may hold others of
+// the user's.
+bool bringSources(dtarnFile* job, const std::function<bool(const std::string& folder)>& write) {
+  if (!dpgOwned<char>(dvfFileSourceOutputPath(job->file))) return failForFolder();
+  const dpgTemporaryFolder written("ksa_model");
+  return written && write(written.path()) && dvconSourcesAdd(job->file, written.path());
+}
+
 // Whether the host has to bring the source files of a list.
 bool isPackage(const dtarnFile* job) {
   return (job->file->stateFlags & DVF_STATE_PACKAGE_EXPORT) &&
@@ -123,29 +133,34 @@ bool dtarnWantsSourceOnly(const dtarnFile* job) {
 
 bool dtarnPackageSave(dtarnFile* job) {
   if (!isPackage(job) || dvconPackageSyncListIsSet()) return true;
-  const dpgOwned<char> folder(dvfFileSourceOutputPath(job->file));
-  return folder ? exportPackage(job, folder.get()) : failForFolder();
+  return bringSources(job, [job](const std::string& folder) { return exportPackage(job, folder); });
 }
 
 bool dtarnSourceSave(dtarnFile* job) {
   if (isPackage(job)) return true;
-  const dpgOwned<char> folder(dvfFileSourceOutputPath(job->file));
-  if (!folder) return true;
-  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_JOB, "Saving model to [%s]\n", folder.get());
+  if (!dpgOwned<char>(dvfFileSourceOutputPath(job->file))) return true;
+  return bringSources(job, [job](const std::string& folder) {
+    return dtarnModelSave(job->model->model, folder.c_str()) == 0;
+  });
+}
+
+int dtarnModelSave(ZemMdl model, const char* folder) {
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_JOB, "Saving model to [%s]\n", folder);
   dvconStageReport(DVF_STAGE_LONG, "Saving Model");
-  if (!succeeded(ZemMdlnameBackup(job->model->model, hostFolder(folder.get()).c_str()), 56314,
+  if (!succeeded(ZemMdlnameBackup(model, hostFolder(folder).c_str()), 56314,
                  "ZemMdlnameBackup failed, error %d\n")) {
-    return false;
+    return -1;
   }
   dvconProgressComplete();
-  return true;
+  return 0;
 }
 
 bool dtarnSourceExport(dtarnFile* job, const char16_t* url) {
-  const dpgOwned<char> folder(dvfFileSourceOutputPath(job->file));
-  if (!folder) return failForFolder();
-  dtarnModelCloseAll(true);
-  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_JOB, "Exporting model to [%s]\n", folder.get());
-  return job->file->stateFlags & DVF_STATE_PACKAGE_EXPORT ? exportPackage(job, folder.get())
-                                                          : exportModel(url, folder.get());
+  return bringSources(job, [job, url](const std::string& folder) {
+    dtarnModelCloseAll(true);
+    dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_JOB, "Exporting model to [%s]\n",
+               folder.c_str());
+    return job->file->stateFlags & DVF_STATE_PACKAGE_EXPORT ? exportPackage(job, folder)
+                                                            : exportModel(url, folder);
+  });
 }

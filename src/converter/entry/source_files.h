@@ -2,6 +2,8 @@
 // the structure file names (structure/dvf/names/naming.h), and the driver packs them.
 #pragma once
 
+#include "host/interface/zem.h"
+
 struct dtarnFile;
 
 // The job asks for nothing else: its model needs no conversion.
@@ -14,6 +16,9 @@ bool dtarnPackageSave(dtarnFile* job);
 // Saves the loaded model with what it refers to. True also when the job doesn't ask for it; false
 // after a report.
 bool dtarnSourceSave(dtarnFile* job);
+
+// Lets the host save a model with what it refers to. 0, or -1 after a report.
+int dtarnModelSave(ZemMdl model, const char* folder);
 
 // Takes them from the open workspace, where `url` names the model. False after a report.
 bool dtarnSourceExport(dtarnFile* job, const char16_t* url);

@@ -58,8 +58,6 @@ std::string cut(std::string* text, const char* marker) {
   return rest;
 }
 
-constexpr dtarnMonitorLine monitorJob = {DTARN_MONITOR_JOB};
-
 // ---- Workspaces on a server
 
 // The host must not ask what to do about conflicts: nobody would answer.

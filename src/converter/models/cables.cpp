@@ -28,8 +28,6 @@
 
 namespace {
 
-constexpr dtarnMonitorLine monitor = {DTARN_MONITOR_PART};
-
 // The first of a feature's parents that `isWanted` takes; false when there is none.
 template <class Test>
 bool findParent(const ZemFeature* feature, const dtarnHostArray<int>& parents, Test isWanted,
@@ -115,7 +113,7 @@ void convertCable(dtarnFile* job, const ZemFeature* cable, const LengthUnit& uni
                job->model->fileName.c_str(), status);
   }
   if (dpgStricmp(name.c_str(), "NETWORK") == 0) return;
-  monitor("Converting cables %s\n", name.c_str());
+  monitorPart("Converting cables %s\n", name.c_str());
 
   dvfFileSetAttributeValue(job->file, job->attributes[DTARN_ATTR_CABLE], name.c_str());
   const dtarnNodeScope scope(job->model);
@@ -128,7 +126,7 @@ void convertCable(dtarnFile* job, const ZemFeature* cable, const LengthUnit& uni
 }
 
 bool convertHarness(dtarnFile* job, ZemMdl harness) {
-  monitor("Converting cables\n");
+  monitorPart("Converting cables\n");
   dtarnHostArray<ZemFeature> cables;
   const int status = ZemHarnessCablesCollect(harness, &cables.data);
   if (status == ZEM_TK_E_NOT_FOUND) return true;
@@ -198,21 +196,21 @@ dappAppearance* appearanceOf(dtarnFile* job, const ZemFeature* segment) {
 // By the layers of the part's solid geometry, which become the current "Layer" attribute.
 bool isWanted(dtarnFile* job) {
   dvfFileDeleteAttributeValue(job->file, job->attributes[DTARN_ATTR_LAYER]);
-  return dtarnFileLayerAttrAddItem(job, nullptr, -1, ZEM_ITEM_SOLID_GEOMETRY) ||
-         job->convInvisibleLayer;
+  return dtarnFileTakesItem(job,
+                            dtarnFileLayerAttrAddItem(job, nullptr, -1, ZEM_ITEM_SOLID_GEOMETRY));
 }
 
 bool isSeen(const ZemFeature* feature) {
   int status = ZEM_FEAT_ACTIVE, visible = 1;
   if (ZemFeatureStatusGet(feature, &status) != 0) dpgWarning(1, "ZemFeatureStatusGet failed\n");
   if (status != ZEM_FEAT_ACTIVE) {
-    monitor("Got Feature %d - Not Active\n", feature->id);
+    monitorPart("Got Feature %d - Not Active\n", feature->id);
     return false;
   }
   if (ZemFeatureVisibilityGet(feature, &visible) != 0) {
     dpgWarning(1, "ZemFeatureVisibilityGet failed\n");
   }
-  if (visible != 1) monitor("Got Feature %d - Not Visible\n", feature->id);
+  if (visible != 1) monitorPart("Got Feature %d - Not Visible\n", feature->id);
   return visible == 1;
 }
 
@@ -261,7 +259,7 @@ void convertWhole(dtarnFile* job) {
 int dtarnModelConvertCables(dtarnFile* job) {
   const dtarnModel* model = job->model;
   if (!(job->file->outputFlags & DVF_OUTPUT_SOLID) || !job->convCables) return 0;
-  monitor("Converting cables\n");
+  monitorPart("Converting cables\n");
   job->file->context.bodyKind = DVF_BODY_SOLID;
   if (dtarnConvertsSingleCables(job)) {
     int flag = 0;
@@ -280,6 +278,6 @@ int dtarnModelConvertCables(dtarnFile* job) {
       return dpgError(56228, 2, "dtarnFileConvertCableSegment returned a general error\n");
     }
   }
-  monitor("Converted cables\n");
+  monitorPart("Converted cables\n");
   return 0;
 }

@@ -49,9 +49,18 @@ int findCable(const ZemModelitem* feature, int, void*) {
   return ZemFeatureTypeGet(feature, &type) == 0 && type == ZEM_FEAT_CABLE ? -1 : 0;
 }
 
+// The host finds another model, or none, by the name of one that an assembly has changed.
 bool isChangedByAssembly(ZemMdl model, const char16_t* name, int32_t fileType) {
   ZemMdl loaded = nullptr;
-  if (ZemMdlnameInit(name, fileType, &loaded) != 0 || loaded != model) return true;
+  const int status = ZemMdlnameInit(name, fileType, &loaded);
+  if (status != 0 && status != ZEM_TK_E_NOT_FOUND) {
+    dpgWarning(
+        1,
+        "The host failed to find %s by its name (%d): an assembly may have changed it, so it "
+        "is written for each of its occurrences\n",
+        dtarnNarrow(name).c_str(), status);
+  }
+  if (status != 0 || loaded != model) return true;
   char16_t container[ZEM_MDLNAME_SIZE] = {};
   return dtarnFileTypeIsForeign(fileType) &&
          ZemVNQModelGenericContainerGet(model, container) == 0 && container[0];

@@ -47,6 +47,14 @@ TEST(ParameterNumbers, KeepWhatSixDecimalsLose) {
   for (const auto& c : cases) EXPECT_EQ(dtarnNumberToString(c.number), c.text);
 }
 
+TEST(ParameterNumbers, FixedPoint) {
+  std::string text;
+  EXPECT_EQ(dtarnFixedPointFormat(&text, -12.345, 2), 0);
+  EXPECT_EQ(text, "12.35");
+  dtarnFixedPointFormat(&text, 0.0042, 3);
+  EXPECT_EQ(text, "0.004");
+}
+
 // Nobody gave the model parameters, and its common name can't be read.
 TEST_F(Content, MassPropertiesNeedNoOtherParameters) {
   model("block.prt", std::string("{") + kBlock + "}");
@@ -270,6 +278,19 @@ TEST_F(Content, ThingsNameTheirLayers) {
   name->answers = {};
   EXPECT_THAT(messages_, HasSubstr("Layer 70 of PART.PRT has no name"));
   EXPECT_THAT(layers[0], HasSubstr(": Hidden Items"));
+}
+
+TEST_F(Content, FormatsThatShowHiddenLayersSaySoOnce) {
+  model("part.prt", std::string("{") + kBlock + R"(,
+    "layers": [{"id": 70, "name": "TOOLS", "status": "hidden", "items": ["solid"]}]})");
+  for (const auto& [settings, isShown] :
+       {std::pair("", false), {"adapter/outputMockup=700\n", true}}) {
+    recipe(std::string("adapter/attrFlag/Layer=4\n") + settings);
+    ASSERT_EQ(convert("part.prt"), 0) << messages_;
+    const size_t first = messages_.find("What layers of PART.PRT hide is visible");
+    EXPECT_EQ(first != std::string::npos, isShown) << messages_;
+    EXPECT_EQ(messages_.find("hide is visible", first + 30), std::string::npos);
+  }
 }
 
 // The item of another model has the id of one of this.

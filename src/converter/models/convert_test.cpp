@@ -101,11 +101,15 @@ TEST_F(Convert, AnAssemblyIsRedOnlyWhereItIsPainted) {
   model("wedge.prt", kWedge);
   model("pair.asm", R"({"components": [{"id": 1, "model": "wedge.prt"},
                                        {"id": 2, "model": "wedge.prt", "colour": [0, 0, 1]}]})");
-  model("top.asm", R"({"components": [{"id": 43, "model": "pair.asm", "colour": [1, 0, 0]},
-                                      {"id": 44, "model": "pair.asm"}]})");
   recipe("adapter/outputKStel=950\n");
-  EXPECT_EQ(convert("top.asm"), 0) << messages_;
-  EXPECT_THAT(colours, ElementsAre("43 red", "43/2 blue", "44/2 blue"));
+  for (const char* paint : {R"("colour": [1, 0, 0]}, {"id": 44, "model": "pair.asm"}]})",
+                            R"("at": [0, 0, 0]}, {"id": 44, "model": "pair.asm"}],
+                               "overrides": [{"on": "43", "colour": [1, 0, 0]}]})"}) {
+    SCOPED_TRACE(paint);
+    model("top.asm", std::string(R"({"components": [{"id": 43, "model": "pair.asm", )") + paint);
+    EXPECT_EQ(convert("top.asm"), 0) << messages_;
+    EXPECT_THAT(colours, ElementsAre("43 red", "43/2 blue", "44/2 blue"));
+  }
 }
 
 // Where the structure file can't say it of the assembly, what it paints isn't shared.
@@ -153,6 +157,7 @@ TEST_F(Convert, NamesWhatFailsAndGoesOnWithTheNextJob) {
       // These have a good answer of their own.
       {"ZemSolidOutlineGet", -1, 0, "ZemSolidOutlineGet failed"},
       {"ZemFeatureStatusGet", -1, 0, "ZemFeatureStatusGet failed"},
+      {"ZemMdlnameInit", -1, 0, "The host failed to find wedge by its name (-1)"},
       {"ZemViewNameToView", -1, 0, "Failed to get the DEFAULT View"},
   };
   for (const auto& c : cases) {

@@ -47,6 +47,10 @@ bool isInactive(const Kind& kind, const ZemModelitem* item) {
     dpgWarning(1, "ZemGeomitemIsInactive failed in dtarnFileConvertFeatureDatum%s\n", kind.name);
     return false;
   }
+  if (inactive == 1) {
+    dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_PART, "Inactive Datum %s %d %d\n", kind.name,
+               item->id, item->type);
+  }
   return inactive == 1;
 }
 

@@ -21,8 +21,6 @@
 
 namespace {
 
-const char* modelName(const dtarnFile* job) { return job->model->fileName.c_str(); }
-
 // Whether the layers show the feature of the current quilt. The host knows of more ways to hide it
 // than the layers' lists.
 bool isQuiltFeatureShown(dtarnFile* job) {
@@ -62,7 +60,7 @@ bool convertSurface(dtarnFile* job, ZemSurface surface) {
   ZemModelitem item = {};
   if (ZemSurfaceToGeomitem(job->model->model, surface, &item) != 0) {
     dpgError(DTARN_ERROR_GEOMETRY, 1, "A face of %s can't be identified and is missing\n",
-             modelName(job));
+             job->model->fileName.c_str());
     return true;
   }
   int inactive = 0;
@@ -75,8 +73,7 @@ bool convertSurface(dtarnFile* job, ZemSurface surface) {
   const bool hasFeature = ZemGeomitemFeatureGet(&item, &feature) == 0;
   dtarnFileSetLayerAttribute(job, hasFeature ? &feature : nullptr, false);
 
-  const bool shown = isShown(job);
-  if (!shown && !job->convInvisibleLayer) return true;
+  if (!dtarnFileTakesItem(job, isShown(job))) return true;
   return dtarnFileConvertFace(job, surface, item.id) == 0;
 }
 
@@ -155,7 +152,7 @@ dglFace* convertExactForm(dtarnFile* job, ZemSurface surface, int32_t faceId) {
     const bool hasTriangles = (job->file->outputFlags & DVF_OUTPUT_TESSELLATION) &&
                               job->model->currentFeatureType != ZEM_FEAT_DATUM_PLANE;
     dpgError(hasTriangles ? DTARN_ERROR_SURFACE : DTARN_ERROR_GEOMETRY, 1,
-             "Face %d of %s has no exact form%s\n", faceId, modelName(job),
+             "Face %d of %s has no exact form%s\n", faceId, job->model->fileName.c_str(),
              hasTriangles ? ", only triangles" : " and is missing");
   }
   return face;

@@ -4,6 +4,7 @@
 #include <cstdio>
 #include <set>
 #include <string>
+#include <utility>
 
 #include "converter/client/host.h"
 #include "converter/entry/annotation.h"
@@ -18,9 +19,14 @@
 #include "foundation/dpg/text.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/file_attributes.h"
+#include "structure/dvf/output/output_selection.h"
 #include "structure/dvf/shapes/body.h"
 
 namespace {
+
+struct ShownLayers {
+  bool isTold = false;
+};
 
 void clearAttribute(dtarnFile* job, dtarnAttribute attribute) {
   dvfFileDeleteAttributeValue(job->file, job->attributes[attribute]);
@@ -163,6 +169,17 @@ bool dtarnFileLayerAttrAddItem(dtarnFile* job, const ZemModelitem* item, int32_t
              "dtarnFileLayerAttrAddItem: %d (%d) is hidden\n", asked.id, type);
   dtarnFileAddLayer(job, "Hidden Items", DTARN_MARK_HIDDEN_ITEMS);
   return false;
+}
+
+bool dtarnFileTakesItem(dtarnFile* job, bool isShown) {
+  if (isShown || !job->convInvisibleLayer) return isShown;
+  if (!dvfFileHidesLayers(job->file) && !std::exchange(job->record<ShownLayers>().isTold, true)) {
+    dpgWarning(1,
+               "What layers of %s hide is visible, since not all files of the result can hide it: "
+               "convInvisibleLayer=0 leaves it out\n",
+               job->model->fileName.c_str());
+  }
+  return true;
 }
 
 bool dtarnFeatureGetLeader(const ZemFeature* feature, ZemFeature* leader) {

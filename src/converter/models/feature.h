@@ -24,6 +24,11 @@ bool dtarnFileLayerAttrAddItem(dtarnFile* job, const ZemModelitem* item, int32_t
 // converted, for a model without layers and without `byLayer`.
 bool dtarnFileFeatureGroupShown(dtarnFile* job, const ZemModelitem* feature, bool byLayer = true);
 
+// Whether to convert something that the model's layers show or hide. What they hide is converted too,
+// unless the recipe says otherwise, and viewers hide it. Where a format can't tell them to, a
+// warning says so, once in a job.
+bool dtarnFileTakesItem(dtarnFile* job, bool isShown);
+
 // What the feature hangs on: the head of its group, else the leader of its pattern. False when there is
 // neither.
 bool dtarnFeatureGetLeader(const ZemFeature* feature, ZemFeature* leader);

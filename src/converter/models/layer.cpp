@@ -55,6 +55,8 @@ void dtarnAddGroupedLayerItem(const LayerContent& content, const ZemFeature& gro
   if (!known->insert(group.id).second) return;  // a group within itself
   dtarnHostArray<ZemFeature> members;
   if (ZemGroupFeaturesCollect(&group, &members.data) != 0 || !members.measure()) {
+    dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_LAYER,
+               "ZemGroupFeaturesCollect failed at dtarnAddGroupedLayerItem\n");
     dpgWarning(1, "The members of group %d of %s aren't known: its layers don't hold for them\n",
                group.id, content.model->fileName.c_str());
     return;
@@ -73,6 +75,8 @@ void dtarnAddGroupedLayerItem(const LayerContent& content, const ZemFeature& gro
 void dtarnAddShrinkwrapedLayerItem(const LayerContent& content, const ZemFeature& feature) {
   dtarnHostArray<ZemModelitem> copies;
   if (ZemFeatureShrinkwrapGetRefCopyGeoms(&feature, &copies.data) != 0 || !copies.measure()) {
+    dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_LAYER,
+               "ZemFeatureShrinkwrapGetRefCopyGeoms failed at dtarnAddShrinkwrapedLayerItem\n");
     dpgWarning(1,
                "The copies of shrinkwrap %d of %s aren't known: its layers don't hold for them\n",
                feature.id, content.model->fileName.c_str());

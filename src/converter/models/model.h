@@ -84,7 +84,6 @@ struct dtarnModel : dtarnRecordOwner {
   int32_t repPath[25] = {};
   int32_t repPathCount = 0;
   std::string repPathName;  // ":TarnECP:12_7"
-  int32_t repWindow = -1;
 
   // Component classification.
   bool fabUnit = false;  // of a process assembly, without a model

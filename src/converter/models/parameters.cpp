@@ -19,7 +19,7 @@
 
 namespace {
 
-constexpr char kGroupName[] = "TARN Parameters";
+constexpr char kParameterGroup[] = "TARN Parameters";
 
 constexpr const char16_t* kMassNames[] = {
     u"ZEM_MP_MASS", u"ZEM_MP_VOLUME", u"ZEM_MP_DENSITY", u"ZEM_MP_AREA", u"ZEM_MP_COGX",
@@ -162,7 +162,7 @@ void addMassParameters(dtarnFile* job, const char* function,
   }
   const bool isWanted = dtarnAttributeIsOn(job, DTARN_ATTR_PARAMETER);
   dtarnParameterVisitData visit = {
-      job, isWanted ? dvfAssemblyFindAttributeGroup(model->node, kGroupName) : nullptr, true};
+      job, isWanted ? dvfAssemblyFindAttributeGroup(model->node, kParameterGroup) : nullptr, true};
   for (const char16_t* name : names) {
     ZemParameter parameter = {};
     if (const int status = ZemParameterInit(&item, name, &parameter)) {
@@ -172,7 +172,7 @@ void addMassParameters(dtarnFile* job, const char* function,
       dtarnParameterVisitAction(&parameter, 0, &visit);
     }
   }
-  if (visit.group) dtarnAttachGroup(model->node, visit.group, kGroupName);
+  if (visit.group) dtarnAttachGroup(model->node, visit.group, kParameterGroup);
 }
 
 }  // namespace
@@ -183,6 +183,11 @@ std::string dtarnNumberToString(double number, int decimals) {
   if (std::fabs(number) >= 1 || std::fabs(number) < kRounding) return text;
   const std::string digits = format(number, std::chars_format::general, decimals);
   return read(text) == read(digits) ? text : digits;
+}
+
+int dtarnFixedPointFormat(std::string* text, double number, int digits) {
+  *text = format(std::fabs(number), std::chars_format::fixed, digits);
+  return 0;
 }
 
 bool dtarnParamvalueToString(const ZemParamvalue* value, std::string* text) {
@@ -253,7 +258,7 @@ int dtarnModelSetUserParameters(dtarnFile* job) {
   } else {
     dpgError(56266, 1, "Failed to init parameter [ZOK_COMMON_NAME]\n");
   }
-  if (visit.group) dtarnAttachGroup(model->node, visit.group, kGroupName);
+  if (visit.group) dtarnAttachGroup(model->node, visit.group, kParameterGroup);
   return 0;
 }
 

@@ -29,6 +29,9 @@ void dtarnVisitParameters(const ZemModelitem* owner, dtarnParameterVisitData* vi
 // "7.85e-09".
 std::string dtarnNumberToString(double number, int decimals = 6);
 
+// "12.50" for -12.5 and two digits behind the point: the number without its sign. Returns 0.
+int dtarnFixedPointFormat(std::string* text, double number, int digits);
+
 // False (reported) for a value of an unknown type.
 bool dtarnParamvalueToString(const ZemParamvalue* value, std::string* text);
 

@@ -26,7 +26,7 @@
 
 namespace {
 
-constexpr char kGroupName[] = "Pipeline Parameters";
+constexpr char kPipelineGroup[] = "Pipeline Parameters";
 
 const char* typeName(int type) {
   switch (type) {
@@ -68,10 +68,10 @@ void addConnections(dtarnFile* job, const ZemModelitem* pipeline) {
       !from.measure() || !to.measure()) {
     return;
   }
-  dvfAttributeGroup* group = dvfAssemblyFindAttributeGroup(model->node, kGroupName);
+  dvfAttributeGroup* group = dvfAssemblyFindAttributeGroup(model->node, kPipelineGroup);
   dtarnFileAddPipelineConnections(job, pipeline->id, group, "FROM", from);
   dtarnFileAddPipelineConnections(job, pipeline->id, group, "TO", to);
-  dtarnAttachGroup(model->node, group, kGroupName);
+  dtarnAttachGroup(model->node, group, kPipelineGroup);
 }
 
 // False after a warning.

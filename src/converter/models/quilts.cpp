@@ -179,14 +179,21 @@ int dtarnFileConvertSolidFacetset(const ZemModelitem* set, int, void* data) {
 int dtarnModelConvertQuilts(dtarnFile* job) {
   if (!(job->file->outputFlags & DVF_OUTPUT_DATUM_QUILT)) return 0;
   const ZemMdl model = job->model->model;
+  const auto monitor = [](const char* line) {
+    dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_PART, "%s\n", line);
+  };
+  monitor("Converting quilts");
   const bool asDatum = drcpFileGetInteger(job->file->recipe->adapter, "convQuiltAsDatum", 1) != 0;
   job->file->context.bodyKind = asDatum ? DVF_BODY_DATUM : DVF_BODY_OTHER;
   if (ZemSolidQuiltVisit(model, dtarnFileConvertSolidQuilt, nullptr, job) == ZEM_TK_GENERAL_ERROR) {
     return dpgError(56234, 2, "ZemSolidQuiltVisit returned a general error\n");
   }
+  monitor("Converted quilts");
+  monitor("Converting Faceted data");
   if (ZemSolidFacetsetVisit(model, dtarnFileConvertSolidFacetset, nullptr, job) ==
       ZEM_TK_GENERAL_ERROR) {
     return dpgError(56316, 2, "ZemSolidFacetsetVisit returned a general error\n");
   }
+  monitor("Converted Faceted data");
   return 0;
 }

@@ -15,13 +15,13 @@
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/file.h"
 #include "foundation/dpg/filename.h"
-#include "foundation/dpg/memory.h"
 #include "foundation/dpg/message.h"
 #include "foundation/dpg/temporaries.h"
 #include "foundation/dpg/text.h"
 #include "structure/dvf/driver_hooks.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/names/directory_list.h"
+#include "structure/dvf/names/output_place.h"
 
 namespace {
 
@@ -189,10 +189,7 @@ bool exportAll(dtarnFile* job, const dvconOutputVariants& variants) {
     dpgError(56301, 1, "Drawing file \"%s\" has no sheets\n", model->fileName.c_str());
     return false;
   }
-  const dpgOwned<char> place(
-      dpgFileNameCreateInOlfiles(job->file->outputDirectory, job->file->useSubDirectories,
-                                 job->file->outputSubDirectory, "", nullptr));
-  const std::string directory = place.get();
+  const std::string directory = dvfFileOutputPath(job->file, nullptr, nullptr);
   const std::set<std::string> before = listFiles(directory);
   std::vector<std::string> made;
   bool wantsShapes = false, wantsFormats = false;

@@ -23,7 +23,7 @@
 
 namespace {
 
-constexpr int kError = 56328;
+constexpr int kModelFormatError = 56328;
 constexpr size_t kLongestName = 259;
 
 // The host's bits: values of the quality record that it chooses itself, and what else goes along.
@@ -46,8 +46,6 @@ struct Options {
   int qualityFlags = QUALITY_CHORD_HEIGHT | QUALITY_ANGLE_CONTROL | QUALITY_STEP_SIZE;
   bool hasInvalid = false;
 };
-
-constexpr dtarnMonitorLine monitor = {DTARN_MONITOR_DRAWING};
 
 bool isJt(const dtarnFormat& format) { return format.model == ZEM_3D_JT; }
 bool isStl(const dtarnFormat& format) { return std::string(format.name) == "STL"; }
@@ -217,10 +215,10 @@ void makeInclusion(const Options& options, const Quality& quality, Inclusion* ma
 bool report(const dtarnFormatJob& request, int status) {
   const std::string& name = request.job->model->fileName;
   if (status == 0) {
-    monitor("Successfully exported Model " + name + " to " + request.format.name + "\n");
+    monitorDrawing("Successfully exported Model " + name + " to " + request.format.name + "\n");
   } else {
-    dpgError(kError, 1, "Failed to export Model %s to %s (%d)\n", name.c_str(), request.format.name,
-             status);
+    dpgError(kModelFormatError, 1, "Failed to export Model %s to %s (%d)\n", name.c_str(),
+             request.format.name, status);
   }
   return status == 0;
 }
@@ -228,7 +226,7 @@ bool report(const dtarnFormatJob& request, int status) {
 bool writeModel(const dtarnFormatJob& request, const std::string& base, Options* options) {
   const std::u16string name = dtarnWide(base.c_str());
   if (name.size() > kLongestName) {
-    dpgError(kError, 1, "Length of output file name \"%s\" is too long - max is 259\n",
+    dpgError(kModelFormatError, 1, "Length of output file name \"%s\" is too long - max is 259\n",
              base.c_str());
     return false;
   }
@@ -270,8 +268,8 @@ bool export3D(const dtarnFormatJob& request, Options* options) {
   } else if (isJt(request.format)) {
     const int status = dtarnConfigoptSet("out3d_jt_structure", options->jtStructure.c_str());
     if (status != 0) {
-      dpgError(kError, 1, "Failed to set Config option \"out3d_jt_structure\" [err = %d]\n",
-               status);
+      dpgError(kModelFormatError, 1,
+               "Failed to set Config option \"out3d_jt_structure\" [err = %d]\n", status);
       return false;
     }
   }
@@ -348,7 +346,8 @@ bool dtarnPdfExport(const dtarnFormatJob& request, bool isDrawing) {
   if (!dtarnOutputPlaceFind(request, false, &place)) return false;
   const std::u16string name = dtarnWide(place.fileName.c_str());
   if (name.size() > kLongestName) {
-    dpgError(kError, 1, "Length of output PDF file name \"%s\" is too long - max is 259\n",
+    dpgError(kModelFormatError, 1,
+             "Length of output PDF file name \"%s\" is too long - max is 259\n",
              place.fileName.c_str());
     return false;
   }
@@ -371,7 +370,7 @@ bool dtarnPdfExport(const dtarnFormatJob& request, bool isDrawing) {
   status = directory.isReady() ? ZemPDFExport(request.job->model->model, name.c_str(), options.data)
                                : ZEM_TK_INVALID_DIR;
   if (status != 0) {
-    dpgError(kError, 1, "Failed to export to PDF format (%d)\n", status);
+    dpgError(kModelFormatError, 1, "Failed to export to PDF format (%d)\n", status);
     return false;
   }
   dtarnOutputPlaceFilled(request, place);

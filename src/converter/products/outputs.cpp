@@ -1,20 +1,26 @@
 #include "converter/products/outputs.h"
 
+#include <algorithm>
 #include <functional>
+#include <map>
+#include <memory>
 #include <optional>
 #include <set>
 #include <string>
+#include <vector>
 
 #include "converter/client/host.h"
 #include "converter/drawings/drawing.h"
 #include "converter/drawings/print.h"
 #include "converter/entry/component.h"
+#include "converter/entry/error.h"
 #include "converter/entry/file.h"
 #include "converter/entry/job.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "converter/entry/options.h"
 #include "converter/entry/session.h"
+#include "converter/entry/source_files.h"
 #include "converter/entry/work_folder.h"
 #include "converter/models/feature.h"
 #include "converter/products/names.h"
@@ -27,26 +33,23 @@
 #include "foundation/dpg/file.h"
 #include "foundation/dpg/filecopy.h"
 #include "foundation/dpg/filename.h"
+#include "foundation/dpg/job_files.h"
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/message.h"
 #include "foundation/dpg/temporary_folder.h"
 #include "foundation/dpg/text.h"
 #include "foundation/drcp/source.h"
 #include "platform/plat/file.h"
+#include "platform/plat/find.h"
 #include "platform/plat/path.h"
 #include "structure/dvf/assembly/assembly.h"
 #include "structure/dvf/file.h"
-#include "structure/dvf/names/directory_list.h"
 #include "structure/dvf/names/output_files.h"
 #include "structure/dvf/output/library.h"
 #include "structure/dvf/output/output.h"
 #include "structure/dvf/source.h"
 
 namespace {
-
-constexpr dtarnMonitorLine monitorStart = {DTARN_MONITOR_START};
-constexpr dtarnMonitorLine monitorJob = {DTARN_MONITOR_JOB};
-constexpr dtarnMonitorLine monitorSession = {DTARN_MONITOR_SESSION};
 
 // Exports that the host makes under a name with this extension, in this order.
 struct Format {
@@ -72,23 +75,18 @@ class Outputs {
   Outputs(const Outputs&) = delete;
 
   void makeAll() {
-    if (file_->actions & DDPL_ACTION_UPLOAD) {
-      backups_.emplace("tarn2ksd");
-      wantsModels_ = *backups_ && backUp(file_->model);
+    if ((file_->actions & DDPL_ACTION_UPLOAD) && !bringModels()) {
+      dpgErrors.jobFailed = true;
+      return;
     }
-    iddplComponentVisitComponents(
-        file_, file_->model,
-        [](ddplFile*, ddplComponent* component, void* data) {
-          static_cast<Outputs*>(data)->make(component);
-          return 1;
-        },
-        true, true, this);
-    if (wantsModels_) keepOtherModels();
-    if (file_->outputs[DDPL_OUTPUT_KSTEL] == 0) {
-      setMainOutput(firstFile_);
-    } else if (!writeStructure()) {
-      file_->outputs[DDPL_OUTPUT_KSTEL] = 0;
+    visit<&Outputs::make>();
+    if (file_->outputs[DDPL_OUTPUT_KSTEL] > 0) {
+      dtarnSourceSave(job_);
+      file_->structureFile = std::exchange(job_->file, nullptr);
+      return;
     }
+    dvconOutputFileSet(nullptr);
+    dvconOutputFileSet(firstFile_.c_str());
   }
 
  private:
@@ -98,17 +96,23 @@ class Outputs {
   }
   void count(ddplOutput output, bool succeeded) { file_->outputs[output] += succeeded; }
 
+  // Calls a member for each component, users before those that they use.
+  template <void (Outputs::*function)(ddplComponent*)>
+  void visit() {
+    const auto visitor = [](ddplFile*, ddplComponent* component, void* data) {
+      (static_cast<Outputs*>(data)->*function)(component);
+      return 1;
+    };
+    iddplComponentVisitComponents(file_, file_->model, visitor, true, true, this);
+  }
+
   void make(ddplComponent* component) {
     monitorStart(std::string("Creating Output for [") + dtarnDplNameShown(component->source) +
                  "] [" + dtarnDplNameShown(component->destination) + "]\n");
     if (!component->client) return;
-    const std::string path = dpgEmptyIfNull(component->fullPath);
-    const std::string folder = path.substr(0, path.rfind('/') + 1);
-    writesToSources_ |= plat::SameFile(folder.c_str(), outputFolder().c_str());
     const uint32_t actions = component->actions;
-    if (wantsModels_) {
-      if (component->kind == DDPL_DRAWING && (actions & DDPL_ACTION_UPLOAD)) backUp(component);
-      count(DDPL_OUTPUT_CAD_FILES, collectModelFile(component));
+    if (const auto found = brought_.find(component); found != brought_.end()) {
+      count(DDPL_OUTPUT_CAD_FILES, note(outputFolder() + found->second, 0) == 0);
     }
     if (actions & DDPL_ACTION_VRML) count(DDPL_OUTPUT_VRML, exportVrml(component));
     if (actions & DDPL_ACTION_KSTEL) count(DDPL_OUTPUT_KSTEL, convert(component));
@@ -185,20 +189,6 @@ class Outputs {
     return isAdded;
   }
 
-  bool writeStructure() {
-    std::string main;
-    if (dvfFileGenerateOutput(job_->file) != 1 || !dvfFileMoveOutputs(job_->file, &main)) {
-      return false;
-    }
-    setMainOutput(main);
-    return true;
-  }
-
-  static void setMainOutput(const std::string& path) {
-    dvconOutputFileSet(nullptr);
-    dvconOutputFileSet(path.c_str());
-  }
-
   // `status` of bringing a file there: the first one stands for the job when there is no structure file.
   int note(const std::string& path, int status) {
     if (status == 0 && firstFile_.empty()) firstFile_ = path;
@@ -229,65 +219,108 @@ class Outputs {
     return user && ((user->actions & DDPL_ACTION_UPLOAD) || isPartOfUpload(user));
   }
 
+  // Whether its file isn't the one that it was loaded from: an assembly names its components.
+  static bool isChanged(const ddplComponent* component) {
+    if (component->parameters) return true;
+    for (const ddplComponent* child = component->children; child; child = child->next) {
+      if (child->kind != DDPL_COMPONENT) continue;
+      const ddplState* states = child->states;
+      const auto isLeftOut = [](ddplState state) { return state != DDPL_STATE_NORMAL; };
+      if (child->destination || std::any_of(states, states + child->idCount, isLeftOut))
+        return true;
+    }
+    return false;
+  }
+
+  // Puts the models into the output folder, where others may lie that have nothing to do with them. False
+  // when one of those has a name that is needed (reported): then nothing was moved. True also when the
+  // host can't write the models (reported).
+  bool bringModels() {
+    backups_.emplace("tarn2ksd");
+    if (!*backups_ || !backUp(file_->model)) return true;
+    visit<&Outputs::collectModelFile>();
+    if (!keepOtherModels()) return false;
+    std::string inTheWay;
+    if (dpgJobFilesBring(outputFolder(), models_, &inTheWay)) return true;
+    return !inTheWay.empty() && refuse(inTheWay);
+  }
+
+  static bool refuse(const std::string& path) {
+    dpgError(DTARN_ERROR_MODEL_STAYS, 1,
+             "%s stays as it is: the model of this order needs a name of its own (dst)\n",
+             path.c_str());
+    return false;
+  }
+
   // The host has written the file under the component's name. One that nobody wants goes again.
-  bool collectModelFile(ddplComponent* component) {
+  void collectModelFile(ddplComponent* component) {
+    if (!component->client) return;
     const bool isWanted = component->actions & DDPL_ACTION_UPLOAD;
-    if (component->kind == DDPL_DRAWING && !isWanted) return false;
+    if (component->kind == DDPL_DRAWING) {
+      if (!isWanted) return;
+      backUp(component);
+    }
     if (!component->fullPath) {
       dpgError(56194, 1, "CAD Action: Source file name not set for component [%s]\n",
                dtarnDplComponentName(component));
-      return false;
+      return;
     }
+    const std::string origin = component->fullPath;
+    const std::string folder = origin.substr(0, origin.rfind('/') + 1);
+    writesToSources_ |= plat::SameFile(folder.c_str(), outputFolder().c_str());
     const std::string path = backups_->path() + dtarnDplFileName(component);
     const dpgOwned<char> source(
         drcpFileCreateSourceName(job_->file->recipe, path.c_str(), nullptr, nullptr, nullptr));
     const dpgOwned<char> name(drcpFileFindSourceFile(job_->file->recipe, source.get(), nullptr));
-    monitorStart(std::string("Searching for CAD [") + component->fullPath + "] -> [" +
-                 source.get() + "] -> [" + dpgShown(name.get()) + "]\n");
+    monitorStart("Searching for CAD [" + origin + "] -> [" + source.get() + "] -> [" +
+                 dpgShown(name.get()) + "]\n");
     // The host may spell it in its own way.
-    const std::string found = plat::ExistingPath(dpgEmptyIfNull(name.get()));
+    std::string found = plat::ExistingPath(dpgEmptyIfNull(name.get()));
     // A search may go on in other folders.
     const bool isBackup = found.starts_with(backups_->path());
-    if (isWanted && !component->destination) {
+    if (isWanted && component->destination) {
+      const std::string target = dpgFileNameSkipPath(component->destination);
+      if (!isBackup) {
+        found = backups_->path() + target;
+        if (dpgFileCopy(found.c_str(), origin.c_str()) != 0) return;
+      }
+      models_.push_back({found, target});
+      brought_[component] = target;
+      return;
+    }
+    if (isWanted) {
       dpgError(56195, 1, "CAD Action: No dst name set for component [%s]\n",
                dtarnDplComponentName(component));
     }
-    if (!isWanted || !component->destination) {
-      if (!isBackup) return false;
-      if (!isPartOfUpload(component)) {
-        dpgRemove(found.c_str());
-      } else if (component->parameters) {
-        changed_.insert(dpgFileNameSkipPath(found.c_str()));
-      }
-      return false;
+    if (!isBackup) return;
+    if (!isPartOfUpload(component)) {
+      dpgRemove(found.c_str());
+    } else if (isChanged(component)) {
+      changed_[dpgFileNameSkipPath(found.c_str())] = origin;
     }
-    const std::string target = outputFolder() + dpgFileNameSkipPath(component->destination);
-    return note(target, isBackup ? dpgFileMove(target.c_str(), found.c_str())
-                                 : dpgFileCopy(target.c_str(), component->fullPath)) == 0;
   }
 
-  // Models without a name of their own come along with those that use them, but never in place of a
-  // model that was there before the job.
-  void keepOtherModels() {
-    char** names = nullptr;
-    const int32_t count = dvfFileListDirectory(backups_->path().c_str(), &names);
-    if (count < 0) {
-      dpgError(56193, 1, "CAD Action: Failed to list the backups in [%s]\n",
-               backups_->path().c_str());
-      return;
-    }
-    for (int32_t i = 0; i < count; i++) {
-      const std::string target = outputFolder() + names[i];
-      const bool isSource =
-          writesToSources_ && !plat::ExistingVersion(dtarnNameWithoutVersion(target)).empty();
-      if (!isSource) {
-        dpgFileMove(target.c_str(), (backups_->path() + names[i]).c_str());
-      } else if (changed_.contains(names[i])) {
-        dpgWarning(1, "%s stays as it is: the changed model needs a name of its own (dst)\n",
-                   target.c_str());
+  // Models without a name of their own come along with those that use them, unless they lie in the output
+  // folder already. False when a changed one can't (reported).
+  bool keepOtherModels() {
+    std::set<std::string> named;
+    for (const dpgJobFile& model : models_) named.insert(model.from);
+    const std::string folder = outputFolder();
+    for (const plat::FoundFile& found : plat::Find(backups_->path() + "*")) {
+      const std::string& name = found.name;
+      if (named.contains(backups_->path() + name)) continue;
+      const std::string there = plat::ExistingVersion(dtarnNameWithoutVersion(folder + name));
+      const auto changed = changed_.find(name);
+      const bool isChanged = changed != changed_.end();
+      const bool isOrigin = isChanged && plat::SameFile(there.c_str(), changed->second.c_str());
+      const bool isLeft = dpgJobFilesHas(folder, dpgFileNameSkipPath(there.c_str())) && !isOrigin;
+      if (!there.empty() && !isLeft) {
+        if (!isChanged && writesToSources_) continue;
+        if (isChanged || dpgFileNameSkipPath(there.c_str()) != name) return refuse(there);
       }
+      models_.push_back({backups_->path() + name, name});
     }
-    dvfFileFreeStringArray(count, names);
+    return true;
   }
 
   // ---- Other formats
@@ -400,12 +433,14 @@ class Outputs {
 
   ddplFile* file_;
   dtarnFile* job_;
-  bool wantsModels_ = false;
   bool writesToSources_ = false;  // the host has loaded models from the output folder
   // Where the host writes the models: the output folder may hold others of the same names.
   std::optional<dpgTemporaryFolder> backups_;
   std::string firstFile_;
-  std::set<std::string> changed_;  // files there of changed models without a name of their own
+  std::vector<dpgJobFile> models_;                       // for the output folder
+  std::map<const ddplComponent*, std::string> brought_;  // names there of those that are wanted
+  // Of changed models without a name of their own: the name of the backup, and where it came from.
+  std::map<std::string, std::string> changed_;
 };
 
 void allowRenames() {
@@ -445,17 +480,26 @@ dtarnFile* createJob(const ddplFile* file) {
   return job;
 }
 
+// What the changed models need.
+struct ModelsAtWork {
+  dtarnUsersModels others;
+  dpgTemporaryFolder folder{"tarnd"};  // with the files that the host wrote for new names
+};
+std::unique_ptr<const ModelsAtWork> modelsAtWork;
+
 }  // namespace
+
+bool dtarnDplIsAtWork() { return modelsAtWork != nullptr; }
+void dtarnDplRelease() { modelsAtWork.reset(); }
 
 int dtarnDplFileConvert(ddplFile* file) {
   allowRenames();
-  const dtarnUsersModels others;
-  const dpgTemporaryFolder folder("tarnd");
-  if (!folder) {
+  modelsAtWork = std::make_unique<ModelsAtWork>();
+  if (!modelsAtWork->folder) {
     dpgError(56067, 1, "Failed to create temporary directory\n");
     return 0;
   }
-  if (dtarnDplGenerate(file, folder.path(), others) != 0) return 0;
+  if (dtarnDplGenerate(file, modelsAtWork->folder.path(), modelsAtWork->others) != 0) return 0;
   const ddplComponent* head = file->model;
   if (!head->client) {
     dpgError(56212, 1, "Zemhandle not given head component [%s] - cannot generate output\n",

@@ -64,15 +64,27 @@ TEST_F(Products, AreMadeAsTheirDescriptionSays) {
 TEST_F(Products, HaveTheirChangedModelsBesideThem) {
   model("wedge.prt",
         R"({"solids": [{"id": 10, "box": [40, 30, 10]}], "parameters": {"LENGTH": 40.0}})");
-  EXPECT_EQ(convert(R"(<model><reqaction name="UPLOAD"/>
-      <src><location name="frame.asm"/></src><dst><location name="order12.asm"/></dst>
-      <component><id>40</id><model><src><location name="wedge.prt"/></src>
-        <parameter name="LENGTH" type="double">55.5</parameter></model></component></model>)"),
-            0)
-      << errors_;
-  EXPECT_THAT(files("out"), ElementsAre("lid.prt", "order12.asm", "wedge.prt"));
+  const auto order = [this](const std::string& length) {
+    return convert(R"(<model><reqaction name="UPLOAD"/>
+        <src><location name="frame.asm"/></src><dst><location name="order12.asm"/></dst>
+        <component><id>40</id><model><src><location name="wedge.prt"/></src>
+          <parameter name="LENGTH" type="double">)" +
+                   length + "</parameter></model></component></model>");
+  };
+  EXPECT_EQ(order("55.5"), 0) << errors_;
+  EXPECT_THAT(files("out"), ElementsAre(".left_by_jobs", "lid.prt", "order12.asm", "wedge.prt"));
   EXPECT_THAT(folder_.read("out/wedge.prt"), HasSubstr(R"("LENGTH": 55.5)"));
   EXPECT_THAT(folder_.read("log"), HasSubstr("Output file: " + at("out/order12.asm\n")));
+
+  EXPECT_EQ(order("77.5"), 0) << "it replaces what the first one has left: " << errors_;
+  EXPECT_THAT(folder_.read("out/wedge.prt"), HasSubstr(R"("LENGTH": 77.5)"));
+
+  folder_.write("out/wedge.prt", "the user's");
+  std::filesystem::remove(at("out/order12.asm"));
+  EXPECT_EQ(order("88.5"), 1);
+  EXPECT_THAT(errors_, HasSubstr("out/wedge.prt stays as it is"));
+  EXPECT_EQ(folder_.read("out/wedge.prt"), "the user's");
+  EXPECT_THAT(files("out"), Not(Contains("order12.asm"))) << "it would show another wedge";
 }
 
 TEST_F(Products, SayWhichFileWasMade) {
@@ -95,10 +107,10 @@ TEST_F(Products, NeverReplaceModelsThatTheyAreMadeFrom) {
         <reqaction name="UPLOAD"/><src><location name="wedge.prt"/></src>
         <parameter name="LENGTH" type="double">7</parameter></model></component>
       </model></request>)");
-  start("-p" + at("models") + " " + at("models/order.xml"));
+  EXPECT_EQ(start("-p" + at("models") + " " + at("models/order.xml")), 1);
   EXPECT_THAT(errors_, HasSubstr("No dst name set for component [wedge.prt]"));
   EXPECT_THAT(errors_, HasSubstr("wedge.prt stays as it is"));
-  EXPECT_THAT(files("models"), Contains("order12.asm"));
+  EXPECT_THAT(files("models"), Not(Contains("order12.asm")));
   EXPECT_EQ(folder_.read("models/wedge.prt"), before);
 }
 
@@ -271,6 +283,14 @@ TEST_F(Formats, GoAlongWithTheViewableModel) {
     EXPECT_THAT(errors_, HasSubstr(message));
   }
   EXPECT_THAT(errors_, Not(HasSubstr("never given back")));
+}
+
+TEST_F(Formats, LieBesideAPackageWhoseNameHasAFolder) {
+  EXPECT_EQ(convert("frame.asm", R"(<file type="STEP"/>)",
+                    "-Dradapter/outputKsz 1 -Dradapter/edNameAddSingleSource 1"),
+            0)
+      << errors_;
+  EXPECT_TRUE(folder_.has("out/models/frame.ksoa"));
 }
 
 TEST_F(Formats, FailTheJobWhenNothingComesOfThem) {

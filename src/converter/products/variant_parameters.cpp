@@ -12,8 +12,6 @@
 
 namespace {
 
-constexpr dtarnMonitorLine monitor = {DTARN_MONITOR_FEATURE};
-
 struct DeleteParameter {
   void operator()(ddplParameter* parameter) const { ddplParameterDelete(parameter); }
 };
@@ -102,7 +100,7 @@ int collect(const ZemParameter* parameter, int, void* data) {
 }
 
 bool listOwn(const dtarnVariantUse& use, Parameters* list) {
-  monitor("Lists parameters of [" + use.fileName + "]\n");
+  monitorFeature("Lists parameters of [" + use.fileName + "]\n");
   ZemModelitem item = {};
   if (ZemMdlToModelitem(use.model, &item) != 0) {
     dpgError(56004, 1, "Failed to convert ZemMdl to ZemModelitem for [%s] (%p)\n",
@@ -196,8 +194,8 @@ bool dtarnDplComponentParametersSet(const dtarnVariantUse& use) {
   }
   bool areSet = true;
   for (const ddplParameter* wanted : use.parameters) {
-    monitor(std::string("Set parameter [") + wanted->name + "] for component [" + use.fileName +
-            "].\n");
+    monitorFeature(std::string("Set parameter [") + wanted->name + "] for component [" +
+                   use.fileName + "].\n");
     const auto isIt = [wanted](const Parameter& one) { return !strcmp(one->name, wanted->name); };
     const bool exists = std::any_of(own.begin(), own.end(), isIt);
     if (!exists) {

@@ -24,9 +24,6 @@
 
 namespace {
 
-constexpr dtarnMonitorLine monitorStart = {DTARN_MONITOR_START};
-constexpr dtarnMonitorLine monitorJob = {DTARN_MONITOR_JOB};
-
 bool isSolid(int32_t type) { return type == ZEM_MDL_ASSEMBLY || type == ZEM_MDL_PART; }
 
 class Generator {

@@ -112,7 +112,7 @@ bool isTyped(int32_t type) {
 bool isShown(const ZemModelitem& annotation, std::span<const ZemModelitem> all,
              dtarnStateRoad road) {
   if (!isTyped(annotation.type)) return true;
-  const bool usesSection = dtarnAnnotationUsesSection(&annotation);
+  const bool usesSection = dtarnAnnotationUsesSection(&annotation, "dtarnFileProcessASAnnotation");
   if (road == DTARN_STATES_FROM_HOST) {
     int isInactive = 0;
     if (usesSection) return true;
@@ -397,8 +397,20 @@ bool readLayerState(dtarnFile* job, const ZemModelitem& layerState, const std::s
     return false;
   }
   Items items(job, root);
-  for (int i = 0; i < hidden.count; i++) items.set(hidden.data[i], false);
-  for (int i = 0; i < shown.count; i++) items.set(shown.data[i], true);
+  const auto set = [&](const dtarnHostArray<ZemModelitem>& list, bool isShown) {
+    const char* how = isShown ? "Shown" : "Hidden";
+    dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_STATE,
+               "In LayerState'%s'- Numner of %s Items:%d; \n", name.c_str(), how, list.count);
+    for (int i = 0; i < list.count; i++) {
+      const ZemModelitem& item = list.data[i];
+      dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_STATE,
+                 "In LayerState'%s'- %s Items: type- %d; Id- %d\n", name.c_str(), how, item.type,
+                 item.id);
+      items.set(item, isShown);
+    }
+  };
+  set(hidden, false);
+  set(shown, true);
   for (int i = 0; i < layers.count && i < statuses.count; i++) {
     char16_t wide[ZEM_NAME_SIZE] = {};
     const std::string layerName =

@@ -10,6 +10,7 @@
 #include "converter/client/host.h"
 #include "converter/entry/annotation.h"
 #include "converter/entry/file.h"
+#include "converter/entry/monitor.h"
 #include "converter/entry/retrieve.h"
 #include "converter/entry/units.h"
 #include "foundation/dpg/error.h"
@@ -155,14 +156,19 @@ dvfLayer* dtarnStateAddLayer(dvfStateNode* root, const char* name) {
   return layer;
 }
 
+dvfLayer* dtarnStateAddOwnLayer(dvfStateNode* root, const char* name) {
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_STATE, "    Adding Layer %s\n", name);
+  return dtarnStateAddLayer(root, name);
+}
+
 void dtarnStateAddItemLayers(const dtarnFile* job, dvfStateNode* root) {
   if (!dtarnFileIsKStelOutput(job->file)) return;
   if (job->layerMarks & DTARN_MARK_HIDDEN_ITEMS) {
-    dvfLayer* layer = dtarnStateAddLayer(root, "Hidden Items");
+    dvfLayer* layer = dtarnStateAddOwnLayer(root, "Hidden Items");
     layer->self = layer->child = DVF_LAYER_OFF;
   }
   if (job->layerMarks & DTARN_MARK_SHOWN_ITEMS) {
-    dvfLayer* layer = dtarnStateAddLayer(root, "SHOWN ITEMS");
+    dvfLayer* layer = dtarnStateAddOwnLayer(root, "SHOWN ITEMS");
     layer->selfForce = layer->childForce = DVF_LAYER_ON;
   }
 }

@@ -79,6 +79,9 @@ void dtarnStatesFinish(dtarnFile* job);
 // Says nothing yet about what the layer holds.
 dvfLayer* dtarnStateAddLayer(dvfStateNode* root, const char* name);
 
+// The same for a layer of the converter's own, which a monitor line names.
+dvfLayer* dtarnStateAddOwnLayer(dvfStateNode* root, const char* name);
+
 // Items that were hidden or shown one by one lie on layers of the converter's own. Each layer state
 // keeps them as they are.
 void dtarnStateAddItemLayers(const dtarnFile* job, dvfStateNode* root);

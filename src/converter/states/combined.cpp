@@ -110,7 +110,7 @@ void dtarnCombinedState::addSupplementalLayer() {
   if (!dtarnFileIsKStelOutput(job_->file) || !(job_->layerMarks & DTARN_MARK_SUPPLEMENTAL_ITEMS)) {
     return;
   }
-  dvfLayer* layer = dtarnStateAddLayer(root, "ksSUPPLEMENTAL ITEMS");
+  dvfLayer* layer = dtarnStateAddOwnLayer(root, "ksSUPPLEMENTAL ITEMS");
   layer->self = layer->child = DVF_LAYER_OFF;
 }
 

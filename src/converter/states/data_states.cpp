@@ -14,7 +14,7 @@
 
 namespace {
 
-constexpr dtarnStateRoad kRoad = DTARN_STATES_FROM_DATA;
+constexpr dtarnStateRoad kDataRoad = DTARN_STATES_FROM_DATA;
 
 // The view that the item names. One that wasn't converted yet is fetched from the host.
 dvfViewState* viewOf(dtarnFile* job, const dtarnCombStateItem& item) {
@@ -38,12 +38,12 @@ void addItem(dtarnFile* job, const dtarnCombStateSummary& summary, const dtarnCo
 void convertCombined(dtarnFile* job, int index, const dtarnCombStateSummary& summary) {
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_STATE, "Processing All State %d: %s\n", index,
              summary.name.c_str());
-  dtarnCombinedState combined(job, kRoad, summary.state.id, summary.name);
+  dtarnCombinedState combined(job, kDataRoad, summary.state.id, summary.name);
   dvconProgressUpdate();
   if (summary.isSectionFlipped) combined.flipSections();
   for (const dtarnCombStateItem& item : summary.items) addItem(job, summary, item, &combined);
   if (summary.showsSupplemental) combined.addSupplementalLayer();
-  dtarnCombStateAnnotationsProcess(job, kRoad, summary.state, combined.state);
+  dtarnCombStateAnnotationsProcess(job, kDataRoad, summary.state, combined.state);
   combined.add(summary.isDefault);
 }
 
@@ -68,7 +68,7 @@ int dtarnFileConvertNDStates(dtarnFile* job) {
                  status);
     }
   }
-  dtarnSectionsConvert(job, kRoad);
+  dtarnSectionsConvert(job, kDataRoad);
   int index = 0;
   for (const dtarnCombStateSummary& summary : context.combined) {
     convertCombined(job, index++, summary);

@@ -272,7 +272,7 @@ xany anything(const xrtti& type, std::mt19937& random, int depth) {
       sequence->appendAny(anything(element, random, depth + 1));
     }
   } else if (type.kind() == xrttikind::structure) {
-    for (const xrttiattr* attribute : xrttiAs<xrttistruct>(type).getAllAttrs(true)) {
+    for (const xrttiattr* attribute : xrttiAs<xrttistruct>(type).attributesWithBases()) {
       attribute->setter(object, anything(attribute->getType(), random, depth + 1));
     }
   }

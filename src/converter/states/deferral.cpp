@@ -33,8 +33,6 @@
 
 namespace {
 
-constexpr dtarnMonitorLine monitor = {DTARN_MONITOR_DETAIL};
-
 // ---- One annotation
 
 // Sends it to the converter of its kind.
@@ -262,11 +260,11 @@ class Pass {
   }
 
   void activate(Combined* state) {
-    monitor("Activating Combined State with name  %s and  index %d\n", state->name.c_str(),
-            state->index);
+    monitorDetail("Activating Combined State with name  %s and  index %d\n", state->name.c_str(),
+                  state->index);
     state->isActive = host_.activate(state->item);
-    monitor("Done ....Activating Combined State with name  %s and  index %d\n", state->name.c_str(),
-            state->index);
+    monitorDetail("Done ....Activating Combined State with name  %s and  index %d\n",
+                  state->name.c_str(), state->index);
   }
 
   void addViews(Combined* state) {
@@ -330,15 +328,19 @@ class Pass {
       int isInactive = 0;
       if (ZemAnnotationIsInactive(&pending[i], &isInactive) != 0 || isInactive) continue;
       convert(i);
-      monitor("Converted Annotation  in %s and \n", state->name.c_str());
+      monitorDetail("Converted Annotation  in %s and \n", state->name.c_str());
     }
   }
 
   // ---- A state that shows the rest, for as long as they are converted
 
   void convertInOneState() {
+    const char* name = "ComprehensiveCombinedState";
+    monitorDetail("Start Creating Combined State with name  %s and\n", name);
     ZemModelitem state = {};
-    if (!createState(&state)) {
+    const bool isCreated = createState(&state);
+    monitorDetail("End Creating Combined State with name  %s and\n", name);
+    if (!isCreated) {
       dpgWarning(1, "Comprehensive Combined State Creation Failed.\n");
       return convertRest();
     }
@@ -350,14 +352,19 @@ class Pass {
         ZemCombstateDelete(state);
       }
     } deletion = {&host_, &state};
+    monitorDetail("start adding anotations to Combined State with name  %s \n", name);
     dtarnHostArray<int> statuses;  // 1: not shown
     if (copy(isDone_, &statuses)) {
       ZemCombstateAnnotationsAdd(&state, waiting_.pending.data, statuses.data);
     }
+    monitorDetail("done adding anotations to Combined State with name  %s \n", name);
+    monitorDetail("start activating  Combined State with name  %s \n", name);
     if (!host_.activate(state)) {
       dpgWarning(1, "Comprehensive Combined State Activation Failed.\n");
     }
+    monitorDetail("done activating  Combined State with name  %s \n", name);
     convertRest();
+    monitorDetail("completed  Combined State with name  %s \n", name);
   }
 
   bool createState(ZemModelitem* state) const {

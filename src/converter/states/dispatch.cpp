@@ -50,8 +50,18 @@ void convertForOldViewers(dtarnFile* job) {
   }
 }
 
+bool haveViews(const dvfAssembly* node) {
+  for (const dvfStateItem* item = dvfAssemblyDetailsGet(node).stateItems; item; item = item->next) {
+    const dvfState* state = item->group ? item->group->states : nullptr;
+    if (state && state->nodes.first && dvfStateNodeDetailsGet(state->nodes.first).views)
+      return true;
+  }
+  return false;
+}
+
+// How large a state shows the model is only known while all of it is in memory.
 void warnOfMode(const dtarnModel* model, const char* aim) {
-  if (model->mode != DTARN_MODE_MINIMUM) return;
+  if (model->mode != DTARN_MODE_MINIMUM || !haveViews(model->node)) return;
   const bool isPositioning = dvconSingleLevelModeGet() == DVCON_LEVELS_VIEW_SINGLE;
   dpgError(56501, 1,
            "Pan/Zoom for Author states will be ignored in [%s] mode. Publish as [%s] mode %s get "
@@ -66,8 +76,8 @@ void convertStates(dtarnFile* job) {
   if ((job->stateFlags & kAuthorStates) && (isProcess || !showsRepresentation(job))) {
     const bool asksHost =
         drcpFileGetInteger(job->file->recipe->adapter, "useViewManagerTK", 0) != 0;
-    warnOfMode(job->model, asksHost ? "to" : "in order to");
     asksHost ? dtarnFileConvertHostStates(job) : dtarnFileConvertNDStates(job);
+    warnOfMode(job->model, asksHost ? "to" : "in order to");
   }
   dtarnStatesFinish(job);
 }

@@ -23,7 +23,7 @@ dtarnStateFilter::dtarnStateFilter(const dtarnFile* job, const drcpKey& option,
   if (option_ != OPTION_MATCHING && option_ != OPTION_OTHERS) return;
   const char* text = drcpFileGetString(recipe, patterns, nullptr);
   if (!text) return;
-  expression_ = regexFromStr(text, ",", true);
+  expression_ = RegexFromStr(text, ",", true);
   if (!expression_) option_ = OPTION_ALL;
 }
 

@@ -23,7 +23,7 @@
 
 namespace {
 
-constexpr dtarnStateRoad kRoad = DTARN_STATES_FROM_HOST;
+constexpr dtarnStateRoad kHostRoad = DTARN_STATES_FROM_HOST;
 constexpr auto kAllWithoutPatterns = dtarnStateFilter::WithoutPatterns::kAll;
 
 // ---- Explode states
@@ -228,15 +228,15 @@ void convertCombined(dtarnFile* job, const dtarnStateFilter& filter, int index,
   const std::span<const ZemModelitem> parts(items.data, items.count);
   for (const ZemModelitem& part : parts) {
     if (part.type == ZEM_ITEM_APPEARANCE_STATE) {
-      dtarnCombStateConvertLook(job, kRoad, part, state.id, name);
+      dtarnCombStateConvertLook(job, kHostRoad, part, state.id, name);
     }
   }
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_STATE, "Processing All State %d: %s [%d, %d]\n",
              index, name.c_str(), sectionOption, explodeShown);
   if (!filter.accepts(name)) return;
 
-  dtarnCombinedState combined(job, kRoad, state.id, name);
-  dtarnCombStateAnnotationsProcess(job, kRoad, state, combined.state);
+  dtarnCombinedState combined(job, kHostRoad, state.id, name);
+  dtarnCombStateAnnotationsProcess(job, kHostRoad, state, combined.state);
   dvconProgressUpdate();
   if (sectionOption > 1) combined.flipSections();
   for (size_t i = 0; i < parts.size(); i++) {
@@ -282,7 +282,7 @@ int dtarnFileConvertHostStates(dtarnFile* job) {
     dtarnModelConvertSimpreps(job);
   }
   convertExplodes(job);
-  dtarnSectionsConvert(job, kRoad);
+  dtarnSectionsConvert(job, kHostRoad);
   if (job->stateFlags & DTARN_STATE_ALL) {
     dtarnLayerStatesConvertHost(job);
     dtarnCombStatesConvertHost(job);

@@ -1,6 +1,7 @@
 // Representations of parts: each becomes a shape file of its own, to which states refer by its id.
 #include <algorithm>
 #include <cstring>
+#include <map>
 #include <set>
 #include <string>
 #include <utility>
@@ -10,6 +11,7 @@
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "converter/models/passes.h"
+#include "converter/states/states.h"
 #include "foundation/dpg/attributes.h"
 #include "foundation/dpg/error.h"
 #include "structure/dvf/assembly/alt_rep.h"
@@ -22,7 +24,7 @@ namespace {
 
 struct UsedShapes {
   bool isFilled = false;
-  std::set<std::pair<ZemMdl, int32_t>> shapes;      // of a part, by the representation's id
+  std::map<std::string, std::set<int32_t>> ids;  // of representations, by the names of their parts
   std::set<std::pair<ZemMdl, int32_t>> assemblies;  // followed already
 };
 
@@ -30,12 +32,15 @@ int dtarnSimprepCollect(const ZemModelitem* simprep, int status, void* data);
 
 int dtarnSimprepItemCollect(const ZemSimprepdataItem* item, int, void* data) {
   if (item->action.type != ZEM_SIMPREP_SUBSTITUTE) return 0;
-  auto* used = static_cast<UsedShapes*>(data);
+  auto* job = static_cast<dtarnFile*>(data);
   const ZemSimprepSubstitution& substitution = item->action.substitution;
   const std::pair key(substitution.simprep.owner, substitution.simprep.id);
   if (!key.first) return 0;
-  if (substitution.type == ZEM_SUBSTITUTE_PART_SIMPREP) used->shapes.insert(key);
-  if (substitution.type == ZEM_SUBSTITUTE_ASSEMBLY_SIMPREP && used->assemblies.insert(key).second) {
+  if (substitution.type == ZEM_SUBSTITUTE_PART_SIMPREP) {
+    dtarnSubstitutionIdAdd(job, dtarnModelNameExtGet(key.first), key.second);
+  }
+  if (substitution.type == ZEM_SUBSTITUTE_ASSEMBLY_SIMPREP &&
+      job->record<UsedShapes>().assemblies.insert(key).second) {
     dtarnSimprepCollect(&substitution.simprep, 0, data);
   }
   return 0;
@@ -55,9 +60,10 @@ bool isUsed(dtarnFile* job, const ZemModelitem& simprep) {
   if (path.count == 0) return true;
   UsedShapes& used = job->record<UsedShapes>();
   if (!std::exchange(used.isFilled, true)) {
-    ZemSolidSimprepVisit(path.owner, nullptr, dtarnSimprepCollect, &used);
+    ZemSolidSimprepVisit(path.owner, nullptr, dtarnSimprepCollect, job);
   }
-  return used.shapes.contains({simprep.owner, simprep.id});
+  const auto ids = used.ids.find(dtarnModelNameExtGet(simprep.owner));
+  return ids != used.ids.end() && ids->second.contains(simprep.id);
 }
 
 // ---- Their shapes
@@ -104,34 +110,66 @@ class ShapeScope {
   decltype(dtarnModel::datumCurves) curves_;
 };
 
-// Annotations and textures exist only of what a window shows. The part takes the place of what the
-// current one shows, which comes back in the end.
+// Annotations and textures exist only of what a window shows. The shapes of a part get a window of their
+// own, or that of the part when it has one. In the end the user sees what he saw before.
 class Window {
  public:
-  explicit Window(const dtarnFile* job) : isNeeded_(job->annotationFlags || job->textureFlags) {
-    int window = 0;
-    if (isNeeded_ && ZemWindowCurrentGet(&window) == 0) ZemWindowMdlGet(window, &former_);
+  explicit Window(const dtarnFile* job)
+      : isNeeded_(job->annotationFlags || job->textureFlags), master_(job->model) {
+    if (isNeeded_ && ZemWindowCurrentGet(&former_) != 0) former_ = kNone;
   }
   Window(const Window&) = delete;
   Window& operator=(const Window&) = delete;
   ~Window() {
-    if (isUsed_ && former_ && ZemMdlDisplay(former_) != 0) {
+    if (window_ == kNone) return;
+    if (!isOwn_ && ZemMdlDisplay(master_->model) != 0) {
       dpgWarning(2, "Failed to display Master Model in current Window.\n");
     }
+    if (former_ != kNone && former_ != window_ && ZemWindowCurrentSet(former_) != 0) {
+      dpgWarning(2, "Failed to reset current Window to [%d].\n", former_);
+    }
+    if (isOwn_ && ZemWindowDelete(window_) != 0) {
+      dpgWarning(2, "Failed to delete Rep Window [%d].\n", window_);
+    }
   }
-  bool show(ZemMdl model) {
+
+  // False after a report.
+  bool show(const char16_t* partName, ZemMdl shape) {
     if (!isNeeded_) return true;
-    isUsed_ = true;
-    if (ZemMdlDisplay(model) == 0) return true;
+    if ((window_ != kNone || open(partName)) && ZemMdlDisplay(shape) == 0) return true;
     dpgError(56265, 1,
              "Failed to Display Rep in Active Window OR new Window,Aborting Rep Conversion.\n");
     return false;
   }
 
  private:
+  static constexpr int kNone = -1;
+
+  bool open(const char16_t* partName) {
+    int window = kNone;
+    int status = ZemAccessorywindowWithTreeMdlnameCreate(partName, ZEM_MDL_PART, 0, &window);
+    isOwn_ = status == 0;
+    if (status == ZEM_TK_E_IN_USE) status = ZemMdlWindowGet(master_->model, &window);
+    if (status != 0) {
+      dpgError(56265, 1, "Failed to retrieve OR create window for Rep Conversion.\n");
+      return false;
+    }
+    if (ZemWindowCurrentSet(window) != 0) {
+      dpgError(56265, 1,
+               "Failed to set current window to [%d] while converting simp rep for model[%s]\n",
+               window, master_->fileName.c_str());
+      if (isOwn_) ZemWindowDelete(window);
+      return false;
+    }
+    window_ = window;
+    return true;
+  }
+
   bool isNeeded_;
-  bool isUsed_ = false;
-  ZemMdl former_ = nullptr;
+  const dtarnModel* master_;
+  int former_ = kNone;
+  int window_ = kNone;  // shows the shapes
+  bool isOwn_ = false;  // made for them
 };
 
 struct Visit {
@@ -162,7 +200,7 @@ int dtarnPartRepConvert(const ZemModelitem* simprep, int, void* data) {
                simprep->id, dtarnNarrow(name).c_str(), dtarnNarrow(partName).c_str());
     return 0;
   }
-  if (!visit->window.show(shown)) return 0;
+  if (!visit->window.show(partName, shown)) return 0;
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_PART, "Converting Rep Name[%s],Rep Id[%d] \n",
              dtarnNarrow(name).c_str(), simprep->id);
   dvfAssembly* node = model->node;
@@ -189,6 +227,10 @@ bool showsMaster(ZemMdl model) {
 }
 
 }  // namespace
+
+const int32_t* dtarnSubstitutionIdAdd(dtarnFile* job, const std::string& modelName, int32_t id) {
+  return &*job->record<UsedShapes>().ids[modelName].insert(id).first;
+}
 
 int dtarnModelConvertPartReps(dtarnFile* job) {
   const dtarnModel* model = job->model;

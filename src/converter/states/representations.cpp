@@ -197,6 +197,11 @@ bool isInOtherFile(const dtarnFile* job, const ZemAsmcomppath& path) {
   return definition && definition->source && definition->source->kind == DVF_SOURCE_SEPARATE;
 }
 
+// Whether parts have shape files of their own. Else a state has no shape to choose.
+bool writesShapes(const dtarnFile* job) {
+  return job->file->shapeWriterCount > 0 && !(job->file->outputFlags & DVF_OUTPUT_SINGLE_SHAPE);
+}
+
 // A reduced shape of the part: one of the alternate representations of its node.
 void substituteShape(Visit* visit, const ZemSimprepdataItem& item) {
   const int32_t id = item.action.substitution.simprep.id;
@@ -208,6 +213,8 @@ void substituteShape(Visit* visit, const ZemSimprepdataItem& item) {
     visit->isSubstituted |= !isSingleLevel;
     return;
   }
+  const bool hasComponents = visit->job->file->outputFlags & DVF_OUTPUT_SUB_COMPONENT;
+  if (!hasComponents || !writesShapes(visit->job)) return;
   const ZemAsmcomppath path = pathOf(*visit, item);
   if (isInOtherFile(visit->job, path)) {
     setShape(entry, id);
@@ -495,6 +502,7 @@ void publish(const std::string& name) {
 }
 
 void convertOfPart(const All& all, const ZemSimprep& simprep) {
+  if (!writesShapes(all.job)) return;
   const dvfAltRep* rep = findShape(all.job->model->node, simprep.id);
   if (!rep) {
     dpgError(56262, 1, "Failed to alternate source for part simp rep\n");

@@ -26,7 +26,7 @@ struct Found {
   uint8_t kind;  // DVF_STATE_KIND_...
 };
 
-struct Visit {
+struct SectionVisit {
   dtarnFile* job;
   dtarnStateFilter filter;
   std::vector<Found> sections;
@@ -113,7 +113,7 @@ void readComponents(const ZemXsec* xsec, const std::string& name, dvfStateNode* 
 }
 
 int dtarnXsecVisitAction(const ZemXsec* xsec, int, void* data) {
-  Visit* visit = static_cast<Visit*>(data);
+  SectionVisit* visit = static_cast<SectionVisit*>(data);
   dtarnFile* job = visit->job;
   const std::string name = dtarnNarrow(xsec->name);
   const dtarnStateUse use = visit->filter.useOf(name);
@@ -155,10 +155,10 @@ int dtarnXsecVisitAction(const ZemXsec* xsec, int, void* data) {
 void dtarnSectionsConvert(dtarnFile* job, dtarnStateRoad road) {
   if (!(job->stateFlags & (DTARN_STATE_ALL | DTARN_STATE_SECTIONS))) return;
   using Missing = dtarnStateFilter::WithoutPatterns;
-  Visit visit = {job,
-                 {job, "SectionsFilterOpt", "sectionsFilter",
-                  road == DTARN_STATES_FROM_HOST ? Missing::kAll : Missing::kNone},
-                 {}};
+  SectionVisit visit = {job,
+                        {job, "SectionsFilterOpt", "sectionsFilter",
+                         road == DTARN_STATES_FROM_HOST ? Missing::kAll : Missing::kNone},
+                        {}};
   if (visit.filter.skipsAll()) {
     dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_ROUTE,
                "Skipping conversion of all Section States, since SectionsFilterOpt is set to "

@@ -17,6 +17,9 @@
 // of its own (structure/dvf/states), so states cost as much as they say, however large the product.
 #pragma once
 
+#include <cstdint>
+#include <string>
+
 struct dtarnFile;
 
 void dtarnModelConvertViews(dtarnFile* job);
@@ -27,3 +30,7 @@ int dtarnModelConvertSimpreps(dtarnFile* job);
 // Everything but the views, on one of two roads. 1 as well.
 int dtarnFileConvertHostStates(dtarnFile* job);
 int dtarnFileConvertNDStates(dtarnFile* job);
+
+// Notes that a state of the job's model shows the representation `id` of the part "bolt.prt", which then
+// gets a shape of its own. Returns the number in the part's list, where it stands once.
+const int32_t* dtarnSubstitutionIdAdd(dtarnFile* job, const std::string& modelName, int32_t id);

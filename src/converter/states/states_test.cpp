@@ -505,6 +505,19 @@ TEST_F(States, TheRecipeChooses) {
   }
 }
 
+// With one model in memory at a time, states don't tell how large they show it.
+TEST_F(States, OnlyViewsLoseTheirSize) {
+  model("wedge.prt", kWedge);
+  settings("adapter/conversionMode=2\n");
+  for (const bool hasView : {false, true}) {
+    model("top.asm", std::string(R"({"components": [{"id": 40, "model": "wedge.prt"}],
+      "views": [{"id": 80, "name": "FRONT"}], "combined": [{"id": 1, "name": "ALL")") +
+                         (hasView ? R"(, "view": "FRONT"}]})" : "}]}"));
+    EXPECT_EQ(convert("top.asm"), 0) << messages_;
+    EXPECT_EQ(messages_.find("Pan/Zoom") != std::string::npos, hasView) << messages_;
+  }
+}
+
 // As its appearance states do, but always.
 TEST_F(States, AnAssemblyColoursWhatLiesBelowIt) {
   model("wedge.prt", kWedge);
@@ -556,6 +569,45 @@ TEST_F(States, PartsHaveShapesOfTheirOwn) {
   for (const char* state : {"SMALL", "ALL"}) {
     EXPECT_THAT(substitutes[state], ElementsAre("41/7 shape 3")) << state;
   }
+}
+
+TEST_F(States, WhatTheRecipeLeavesOutIsntMissed) {
+  model("wedge.prt", R"({"points": [[0, 0, 0], [10, 0, 0], [0, 20, 0]],
+    "faces": [{"id": 11, "corners": [0, 1, 2]}, {"id": 12, "corners": [0, 2, 1]}],
+    "representations": [
+      {"id": 3, "name": "LIGHT", "changes": {"faces": [{"id": 11, "corners": [0, 1, 2]}]}}]})");
+  model("top.asm", R"({"components": [{"id": 40, "model": "wedge.prt"}],
+    "representations": [{"id": 6, "name": "SMALL", "rules": {"40": {"representation": "LIGHT"}}}],
+    "combined": [{"id": 1, "name": "ALL", "representation": "SMALL"}]})");
+  for (const char* choice : {"outputSubComponent=0", "outputShape=0", "outputSingleShape=1"}) {
+    for (const char* name : {"wedge.prt", "top.asm"}) {
+      SCOPED_TRACE(std::string(choice) + " " + name);
+      settings(std::string("adapter/") + choice + "\n");
+      EXPECT_EQ(convert(name), 0) << messages_;
+      EXPECT_THAT(messages_, Not(testing::AnyOf(HasSubstr("Error"), HasSubstr("Failed"))));
+    }
+  }
+}
+
+// Annotations are there only of what a window shows.
+TEST_F(States, ShapesOfPartsLeaveTheWindowsAsTheyWere) {
+  model("wedge.prt", R"({"points": [[0, 0, 0], [10, 0, 0], [0, 20, 0]],
+    "faces": [{"id": 11, "corners": [0, 1, 2]}, {"id": 12, "corners": [0, 2, 1]}],
+    "representations": [
+      {"id": 3, "name": "LIGHT", "changes": {"faces": [{"id": 11, "corners": [0, 1, 2]}]}}]})");
+  model("top.asm", R"({"components": [{"id": 40, "model": "wedge.prt"}],
+    "representations": [{"id": 6, "name": "SMALL", "rules": {"40": {"representation": "LIGHT"}}}]})");
+  settings("adapter/outputAnnotPlanar=1\n");
+  for (const char* name : {"wedge.prt", "top.asm"}) {
+    SCOPED_TRACE(name);
+    shapes.clear();
+    EXPECT_EQ(convert(name), 0) << messages_;
+    EXPECT_THAT(shapes, ElementsAre(HasSubstr(" 3 LIGHT")));
+    EXPECT_THAT(messages_, Not(HasSubstr("Window")));
+  }
+  fail("ZemAccessorywindowWithTreeMdlnameCreate", -1);
+  EXPECT_EQ(convert("top.asm"), 0) << messages_;
+  EXPECT_THAT(messages_, HasSubstr("Failed to retrieve OR create window"));
 }
 
 // A note of a part is shown wherever the part is.

@@ -106,6 +106,13 @@ bool readNumber(const ZemFeature& step, int element, Number* number) {
   return true;
 }
 
+std::string shown(const Number& number) { return number.isThere ? format("%g", number.value) : ""; }
+
+// An empty value is one that the step lacks.
+void monitorStep(const char* title, const std::string& value) {
+  monitorStart("%21s: %s\n", title, value.empty() ? "<Not assigned>" : value.c_str());
+}
+
 // The lines of a text.
 bool readText(const ZemFeature& step, int element, std::string* text) {
   std::vector<ZemValuedata> values;
@@ -218,6 +225,7 @@ bool dtarnProcessStepGetComponents(Process* process, const ZemFeature& step, std
   const bool isGeneral = process->type == ZEM_STEP_GENERAL;
   std::vector<ZemValuedata> values;
   if (!readValues(step, isGeneral ? ZEM_STEP_ITEMS : ZEM_STEP_COMPONENTS, &values)) return false;
+  monitorStep("Component Count", values.empty() ? "<None>" : std::to_string(values.size()));
   if (values.empty()) *text += "    None\n";
   for (size_t i = 0; i < values.size(); i++) {
     ZemAsmcomppath path = {};
@@ -237,7 +245,10 @@ bool dtarnProcessStepGetComponents(Process* process, const ZemFeature& step, std
       dpgWarning(1, "Failed to get selection model name component %d.\n", static_cast<int>(i));
       name = "<UNKNOWN>";
     }
-    *text += "    " + (isGeneral ? lineFor(item, name) : name) + "\n";
+    const std::string line = isGeneral ? lineFor(item, name) : name;
+    monitorStart("        Component %3d: %s (path: %s)\n", static_cast<int>(i), line.c_str(),
+                 dtarnCompPathToString(path).c_str());
+    *text += "    " + line + "\n";
     if (path.count > 0) handle(process, path);
   }
   return true;
@@ -300,6 +311,7 @@ int dtarnProcessDispCompVisitAction(const ZemAsmcomppath* path, ZemMdl model, in
   dvfStateNode* before = dtarnStateEntry(process->before, *path);
   dvfStateNode* after = dtarnStateEntry(process->after, *path);
   const auto handled = findHandled(process, *path);
+  monitorStart("   %*c component %s\n", path->count, ' ', dtarnCompPathToString(*path).c_str());
   const bool isHandled = handled != process->components.end();
   bool placesBefore = false;
   if (isHandled) {
@@ -330,6 +342,7 @@ int dtarnProcessDispCompVisitAction(const ZemAsmcomppath* path, ZemMdl model, in
 
 bool dtarnProcessStepUpdateComponents(Process* process) {
   const ZemMdl model = process->job->model->model;
+  monitorStart("   Visible Components:\n");
   if (int status =
           ZemSolidDispCompVisit(model, dtarnProcessDispCompVisitAction, nullptr, process)) {
     dpgError(56254, 1,
@@ -341,6 +354,7 @@ bool dtarnProcessStepUpdateComponents(Process* process) {
   for (auto entry = process->components.begin(); entry != process->components.end();) {
     Handled& component = entry->second;
     if (!component.isHidden && !component.isSeen) {
+      monitorStart("Got component that needs to be hidden\n");
       const Path& ids = entry->first;
       dtarnStateShow(
           dvfStateNodeFindPath(process->before, ids.data(), static_cast<int32_t>(ids.size()), true),
@@ -363,10 +377,11 @@ struct StepNote {
 bool isShownNoteOf(const StepNote& wanted, const ZemModelitem* note) {
   ZemModelitem owner = {};
   if ((!dtarnAnnotationIsActive(note, "dtarnProcessConvertStepNote") &&
-       !dtarnAnnotationUsesSection(note)) ||
+       !dtarnAnnotationUsesSection(note, "dtarnProcessConvertStepNote")) ||
       ZemNoteOwnerGet(note, &owner) != 0 || owner.id != wanted.step) {
     return false;
   }
+  monitorStart("   Step Note: %d\n", note->id);
   dtarnFileLeaveFeature(wanted.job);
   return dtarnFileLayerAttrAddItem(wanted.job, note, note->id, ZEM_ITEM_NOTE) ||
          wanted.job->convInvisibleLayer;
@@ -426,6 +441,7 @@ bool activate(Process* process, const ZemFeature& step) {
   }
   Number representation, explode;
   if (!readNumber(step, ZEM_STEP_SIMPREP, &representation)) return false;
+  monitorStep("Simplified Rep", representation.value > 0 ? shown(representation) : "");
   const int representationId =
       representation.value > 0 ? static_cast<int>(representation.value) : -1;
   const ZemSimprep simprep = {ZEM_ITEM_SIMPREP, representationId, model};
@@ -435,6 +451,7 @@ bool activate(Process* process, const ZemFeature& step) {
   }
   if (!readNumber(step, ZEM_STEP_EXPLODE, &explode)) return false;
   process->explode = explode.value > 0 ? static_cast<int>(explode.value) : 0;
+  monitorStep("Exploded State", process->explode ? shown(explode) : "");
   if (process->explode) {
     const ZemModelitem state = {ZEM_ITEM_EXPLODE_STATE, process->explode, model};
     if (int status = ZemExpldstateActivate(model, &state)) {
@@ -505,8 +522,12 @@ bool convertStep(Process* process, const ZemFeature& step) {
     state->flags |= DVF_AUTHOR_STATE_COST;
     state->cost = cost.value;
   }
+  monitorStep("Step Number", std::to_string(number));
+  monitorStep("Type", typeName);
+  monitorStep("Description", description);
+  monitorStep("Time Estimate", shown(time));
+  monitorStep("Cost Estimate", shown(cost));
   const std::string title = format("STEP %d: %s", number, typeName.c_str());
-  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_START, "%s\n", title.c_str());
   dvfStateSetLabel(state, title.c_str());
   std::string text =
       title + "\n" + std::string(title.size(), '-') + "\n\nDESCRIPTION\n    " + description +
@@ -525,6 +546,7 @@ bool convertStep(Process* process, const ZemFeature& step) {
 
 int dtarnProcstepVisitAction(const ZemModelitem* step, int, void* data) {
   auto* process = static_cast<Process*>(data);
+  monitorStart("Found Process Step (id = %d)\n", step->id);
   dvconProgressUpdate();
   process->hasFailed = !convertStep(process, *step);
   return process->hasFailed ? -1 : 0;
@@ -586,6 +608,7 @@ int dtarnProcessConvert(dtarnFile* job) {
   dvfStateListAppend(item->group, sequence);
 
   Process process = {job, dtarnModelTimeFactorGet(job->model->model), sequence, {}};
+  monitorStart("Visiting Steps in: %s\n", job->model->fileName.c_str());
   const int status =
       ZemProcstepVisit(job->model->model, dtarnProcstepVisitAction, nullptr, &process);
   if (status == 0) {

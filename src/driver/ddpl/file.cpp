@@ -3,6 +3,7 @@
 #include <cstdlib>
 #include <memory>
 #include <string>
+#include <utility>
 
 #include "driver/ddpl/module.h"
 #include "driver/ddpl/tree.h"
@@ -13,8 +14,6 @@
 #include "structure/dvf/assembly/assembly.h"
 #include "structure/dvf/driver_hooks.h"
 #include "structure/dvf/file.h"
-#include "structure/dvf/names/output_files.h"
-#include "structure/dvf/output/output.h"
 
 int32_t ddplModule;
 
@@ -26,21 +25,13 @@ struct DeleteFile {
   void operator()(ddplFile* file) const { ddplFileDelete(file); }
 };
 
-// Whoever asked gets a structure file, even if there is nothing to see in it.
-bool writeEmptyStructure(const ddplFile* request) {
+// Whoever asked gets a structure file, even if there is nothing to see in it. Null on failure.
+dvfFile* createEmptyStructure(const ddplFile* request) {
   dvfDriver.outputFileSet(nullptr);
-  const std::unique_ptr<dvfFile, void (*)(dvfFile*)> file(
-      dvfFileInit(request->recipe, request->file, request->workspace, request->part, request->form,
-                  request->outputName, request->outputDirectory),
-      dvfFileDelete);
-  if (!file) return false;
-  dvfAssemblySetName(file->rootDefinition, file->outputName);
-  std::string main;
-  if (dvfFileGenerateOutput(file.get()) != 1 || !dvfFileMoveOutputs(file.get(), &main))
-    return false;
-  dvfDriver.outputFileSet(nullptr);
-  dvfDriver.outputFileSet(main.c_str());
-  return true;
+  dvfFile* file = dvfFileInit(request->recipe, request->file, request->workspace, request->part,
+                              request->form, request->outputName, request->outputDirectory);
+  if (file) dvfAssemblySetName(file->rootDefinition, file->outputName);
+  return file;
 }
 
 }  // namespace
@@ -58,7 +49,9 @@ bool ddplFileIs(const char* name) {
 }
 
 int ddplFileConvert(const char* recipe, const char* file, const char* workspace, const char* part,
-                    const char* form, const char* outputName, const char* outputDirectory) {
+                    const char* form, const char* outputName, const char* outputDirectory,
+                    dvfFile** structureFile) {
+  *structureFile = nullptr;
   const std::unique_ptr<ddplFile, DeleteFile> description(ddplFileRead(file));
   if (!description || description->isFaulty)
     return dpgError(12004, 1, "Failed to parse DPL XML file [%s]\n", file);
@@ -75,20 +68,25 @@ int ddplFileConvert(const char* recipe, const char* file, const char* workspace,
   int32_t count = 0;
   for (const int32_t outputs : description->outputs) count += outputs;
   if (count == 0) return 0;
-  if (description->outputs[DDPL_OUTPUT_KSTEL] > 0) return 1;
+  if (description->outputs[DDPL_OUTPUT_KSTEL] > 0) {
+    *structureFile = std::exchange(description->structureFile, nullptr);
+    return 1;
+  }
   if (description->actions & DDPL_ACTION_KSTEL) {  // an empty one would pass for the product
     return dpgError(12005, 1, "Failed to convert DPL file [%s]\n", file);
   }
   // A parent takes the name of a structure file for its answer.
   const int32_t mode = dvfDriver.runModeGet();
   if (mode == DVF_RUN_NONE || mode == DVF_RUN_INTERACTIVE) return 1;
-  if (writeEmptyStructure(description.get())) return 1;
+  *structureFile = createEmptyStructure(description.get());
+  if (*structureFile) return 1;
   return dpgError(12006, 1, "Failed to create dummy ed file\n");
 }
 
 void ddplFileDelete(ddplFile* file) {
   if (!file) return;
   ddplComponentDelete(file, file->model);
+  if (file->structureFile) dvfFileDelete(file->structureFile);
   free(file->generatorInfo);
   free(file);
 }

@@ -10,6 +10,7 @@
 #include <cstdint>
 
 struct ddplComponent;
+struct dvfFile;
 
 // Outputs that succeeded, counted by the conversion.
 enum ddplOutput : int32_t {
@@ -39,6 +40,7 @@ struct ddplFile {
   bool isFaulty;         // a parameter isn't what the file says (reported)
   void* client;          // the conversion's own
   int32_t outputs[DDPL_OUTPUT_COUNT];
+  dvfFile* structureFile;  // that the conversion has filled for DDPL_OUTPUT_KSTEL; owned or null
 };
 
 // -1 when it failed.
@@ -51,12 +53,12 @@ void ddplInit(ddplConvertFunction convert);
 bool ddplFileIs(const char* name);
 
 // 1 when something was made, 0 when nothing was, -1 on failure (reported), also for a description with
-// a parameter that can't be read: the product would be another one. The answer to the parent
-// is left to the caller, who completes the request with the result. Structure files that the
-// conversion generates must be put into place by itself (dvfFileMoveOutputs); when it made none,
-// but other files, an empty one is made here, for a parent that expects one.
+// a parameter that can't be read: the product would be another one. The caller completes the request
+// with the result and with `structureFile`: that of the conversion, null when only other files were
+// made, or then an empty one for a parent that expects it.
 int ddplFileConvert(const char* recipe, const char* file, const char* workspace, const char* part,
-                    const char* form, const char* outputName, const char* outputDirectory);
+                    const char* form, const char* outputName, const char* outputDirectory,
+                    dvfFile** structureFile);
 
 ddplFile* ddplFileRead(const char* name);  // null on failure (reported)
 void ddplFileDelete(ddplFile* file);

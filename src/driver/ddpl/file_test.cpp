@@ -3,6 +3,8 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <utility>
+
 #include "driver/ddpl/tree.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/message.h"
@@ -110,6 +112,7 @@ class Description : public testing::Test {
   }
   void TearDown() override {
     dvfDriver.outputFileSet = [](const char*) {};
+    dvfFileDelete(structureFile);
   }
 
   ddplFile* read(const std::string& text) {
@@ -117,11 +120,13 @@ class Description : public testing::Test {
     return ddplFileRead((job.folder + "/pump.xml").c_str());
   }
   int convert() {
+    dvfFileDelete(std::exchange(structureFile, nullptr));
     return ddplFileConvert(nullptr, (job.folder + "/pump.xml").c_str(), nullptr, nullptr, nullptr,
-                           "pump", (job.folder + "/out").c_str());
+                           "pump", (job.folder + "/out").c_str(), &structureFile);
   }
 
   dvfTestJob job{"outputAssembly=1"};
+  dvfFile* structureFile = nullptr;
   static inline int32_t made[DDPL_OUTPUT_COUNT];
   static inline int answer;
   static inline std::string received, output;
@@ -261,8 +266,7 @@ TEST_F(Description, TheCountsOfTheConversionDecide) {
     EXPECT_EQ(convert(), c.result);
     EXPECT_EQ(received, "pump");
     EXPECT_EQ(output, c.placeholder ? job.folder + "/out/pump.kss" : "");
-    EXPECT_EQ(job.temporary.has("out/pump.kss"), c.placeholder);
-    std::filesystem::remove(job.folder + "/out/pump.kss");
+    EXPECT_EQ(structureFile != nullptr, c.placeholder);
   }
 
   order.replace(order.find("\"TIFF\""), 6, "\"KSTEL\"");
@@ -271,7 +275,7 @@ TEST_F(Description, TheCountsOfTheConversionDecide) {
   made[DDPL_OUTPUT_OTHER] = 2;
   made[DDPL_OUTPUT_KSTEL] = 0;
   EXPECT_EQ(convert(), -1) << "the product was asked for";
-  EXPECT_FALSE(job.temporary.has("out/pump.kss"));
+  EXPECT_EQ(structureFile, nullptr);
 }
 
 }  // namespace

@@ -160,7 +160,7 @@ void dvconCommandFilesCollect(dvconCommand* command) {
       dvconCommandFileAdd(&dvconTextures, nullptr, source->path, nullptr, nullptr, nullptr,
                           source->outputName, nullptr, 1, false, nullptr);
     } else if (source->kind == DVF_SOURCE_SEPARATE && !isConverted(source)) {
-      dvconCommandFileAdd(owner, nullptr, source->path, source->workspace, source->part,
+      dvconCommandFileAdd(owner, command->recipe, source->path, source->workspace, source->part,
                           source->form, nullptr, nullptr, source->level + 1, !linked, command);
     }
   }

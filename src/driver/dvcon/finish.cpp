@@ -1,8 +1,8 @@
 #include "driver/dvcon/finish.h"
 
 #include <algorithm>
-#include <cassert>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "driver/dvcon/jobs/component_files.h"
@@ -26,6 +26,7 @@
 #include "foundation/dpg/pool.h"
 #include "foundation/dpg/temporaries.h"
 #include "foundation/drcp/recipe.h"
+#include "platform/plat/find.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/file_copy.h"
 #include "structure/dvf/names/output_files.h"
@@ -94,7 +95,11 @@ bool moveOutput(dvfFile* file) {
 
 bool runProcess(const dvfFile* file, const drcpKey& key) {
   const char* command = recipeText(file, key);
-  return !*command || dvconExternalProcessRun(file, command) == 1;
+  if (!*command) return true;
+  if (file->finishStepCount > 0) return dvconExternalProcessRun(file, command) == 1;
+  dpgWarning(1, "Output file not created. External process \"%s\" will not be executed.\n",
+             command);
+  return true;
 }
 
 // What happens to files that are complete and in their place.
@@ -106,22 +111,21 @@ bool workOnOutput(const dvfFile* file) {
   return runProcess(file, "externalProcessFinal");
 }
 
-// The folder of a package, which lies in the folder where the package goes.
-std::string packageFolder(const dvfFile* file) {
-  assert(file->outputSubDirectory);  // else it would be the whole output folder
-  const dpgOwned<char> folder(dpgFileNameCreateInOlfiles(
-      file->outputDirectory, file->useSubDirectories, file->outputSubDirectory, nullptr, nullptr));
-  return folder.get();
-}
-
-bool packOutput(const dvfFile* file) {
+bool packOutput(dvfFile* file) {
   const bool external = file->finishStepCount == 1 && *recipeText(file, "outputExternFormat");
   const char* name = file->alternateName ? file->alternateName : file->outputName;
   const dpgOwned<char> package(
       dpgFileNameBuild(file->packageDirectory, name, external ? "zip" : "ksz"));
-  if (dfuZipCreate(packageFolder(file).c_str(), package.get()) != 0) return false;
+  const std::string folder = dvfFileOutputPath(file, nullptr, nullptr);
+  if (plat::Find(folder + "*").empty()) return true;  // there are only the models, in an archive
+  const std::string started = dvfFileStartOutput(file, DVF_OUTPUT_FILE_PACKAGE, package.get());
+  std::string main;
+  if (started.empty() || dfuZipCreate(folder.c_str(), started.c_str()) != 0 ||
+      !dvfFileMoveOutputs(file, &main)) {
+    return false;
+  }
   dvconOutputFileSet(nullptr);
-  dvconOutputFileSet(package.get());
+  dvconOutputFileSet(main.c_str());
   return true;
 }
 
@@ -161,22 +165,25 @@ void unwindCommands(const dvfFile* file) {
   }
 }
 
-// The folders that this job made for itself. Whatever was there before it stays.
+// The folder with the models that this job gathered. One that was there before it stays. A job that has
+// failed without a structure file has no folder left that the recipe wants to go.
 void cleanUp(const dvfFile* file, bool succeeded) {
-  if (isPackage(file) && file->packageFolderMade) {
-    dpgDirectoryRemoveTree(packageFolder(file).c_str());
-  }
-  const bool sourcesMade = file->sourceOutputPathMade || dvconRunState.packageSyncDirectoryMade;
-  if (!file->sourceOutputPath || !sourcesMade) return;
+  if (!file->sourceOutputPath || !file->sourceOutputPathMade) return;
   enum { REMOVE_AFTER_SUCCESS = 1, REMOVE_AFTER_FAILURE = 2 };
   const int remove = *recipeText(file, "sourceOutputPath")
                          ? drcpFileGetInteger(file->recipe->adapter, "sourceOutputRemove", 0)
                          : REMOVE_AFTER_SUCCESS | REMOVE_AFTER_FAILURE;
   if (remove & (succeeded ? REMOVE_AFTER_SUCCESS : REMOVE_AFTER_FAILURE)) {
     dpgDirectoryRemoveTree(file->sourceOutputPath);
-  } else {
-    dpgTemporaryUnmark(file->sourceOutputPath.get());
   }
+  // It stays, or it is gone and another job may give a folder of its own the same name.
+  dvfFileFolderKeep(file, file->sourceOutputPath.get());
+}
+
+// The temporary folder into which the data management has brought the models of a package.
+void removeSyncFolder() {
+  if (!std::exchange(dvconRunState.packageSyncDirectoryMade, false)) return;
+  dpgDirectoryRemoveTree(dvconRunState.packageSyncDirectory.c_str());
 }
 
 void restartIfAsked() {
@@ -231,6 +238,7 @@ int dvconJobFinish(int status, dvfFile* structureFile, dvconCompleteFunction com
     succeeded = dvconJobOutputPack();
   }
 
+  if (nested || dvconCommandIsTopLevel()) removeSyncFolder();
   bool goesOn = true;
   if (!nested && dvconCommandIsTopLevel()) {
     forgetTextures();

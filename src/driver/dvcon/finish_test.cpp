@@ -6,6 +6,7 @@
 #include <gtest/gtest.h>
 
 #include <set>
+#include <utility>
 
 #include "driver/dvcon/options.h"
 #include "driver/dvcon/start.h"
@@ -43,7 +44,9 @@ int convert(const char* recipe, const char* file, const char* workspace, const c
       dvconPackageSyncListSet(packageExport);
     }
   }
-  return 1;
+  if (std::string((*structureFile)->outputName) != "torn") return 1;
+  dvfFileDelete(std::exchange(*structureFile, nullptr));
+  return 0;
 }
 
 // Writes "good.kss" and "good.ol"; any other name is a fault.
@@ -235,6 +238,20 @@ TEST_F(Finish, TheSourcesTravelInAnArchive) {
             "</SynchedContents>\n");
 }
 
+// The model can't be converted after its sources have been gathered.
+TEST_F(Finish, AFailedJobLeavesNoSourcesThatTheRecipeWantsToGo) {
+  const std::string gathered = testHome.path + "gathered";
+  for (const int remove : {0, 1, 2, 3}) {
+    SCOPED_TRACE(remove);
+    std::filesystem::remove_all(gathered);
+    testHome.writeRecipe(settings_ +
+                         "adapter/outputSource=1\nadapter/sourceOutputPath=" + gathered +
+                         "\nadapter/sourceOutputRemove=" + std::to_string(remove) + "\n");
+    EXPECT_EQ(run({"torn"}), 1);
+    EXPECT_EQ(std::filesystem::exists(gathered), !(remove & 2));
+  }
+}
+
 // Also when it comes while the job is at work.
 TEST_F(Finish, AnArchivedJobTouchesNobodyElsesFiles) {
   testHome.write("sent/job.paj", R"(<publish><input filename="good.prt" /></publish>)");
@@ -295,7 +312,9 @@ TEST_F(Finish, WhatIsMissingFailsTheJob) {
     const char* log;
   } cases[] = {
       {"optimiser", {"-j", job}, "Failed to find"},
-      {"attributes", {"-attrxml/no/such.xml", testHome.path + "good.prt"}, "unable to parse XML"},
+      {"attributes",
+       {"-attrxml/no/such.xml", testHome.path + "good.prt"},
+       "such.xml: No such file"},
       {"half of them",
        {"-attrxml" + testHome.path + "cut.xml", testHome.path + "good.prt"},
        "Unexpected [EOF]"},

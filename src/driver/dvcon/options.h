@@ -29,9 +29,12 @@ enum dvconLogMode : int32_t {
 };
 int dvconLogFileSet(const char* file, int32_t mode);  // 0 or -1
 
-// Ends the process with a message when it is asked to end or crashes. With KSTEL_CORE_DUMP set,
-// crashes are left to the system. The handlers of before are back when the library is unloaded.
+// From now on signals that end the process, requests and crashes, reach the host's own handlers first.
+// Only where it has none, the job at work is cleared away and the process ends with a message. An
+// interactive run leaves all signals to the host, and KSTEL_CORE_DUMP leaves crashes to the system.
 void dvconCoreDumpSetup();
+// The host's handlers are back. So they are when the library is unloaded.
+void dvconCoreDumpEnd();
 
 // Told of a crash within its signal handler: the siginfo_t and the ucontext_t. Null: nobody is.
 extern void (*dvconCrashHook)(int signal, void* info, void* context);

@@ -136,7 +136,7 @@ int dvconChildReadLine(char* line, int size) {
   if (dpgMonitorIsOn(dvconProgramState.module, DVCON_MONITOR_LINES)) {
     dpgMonitor(dvconProgramState.module, DVCON_MONITOR_LINES,
                "dvconChildReadLine returning %d [%s]\n", length,
-               dvconMasked(line, static_cast<size_t>(length)).c_str());
+               dvconPasswordMask(line, static_cast<size_t>(length)).c_str());
   }
   return length;
 }
@@ -144,7 +144,7 @@ int dvconChildReadLine(char* line, int size) {
 void dvconChildWrite(const char* bytes, int length) {
   if (dpgMonitorIsOn(dvconProgramState.module, DVCON_MONITOR_LINES)) {
     dpgMonitor(dvconProgramState.module, DVCON_MONITOR_LINES, "dvconChildWrite %d [%s]\n", length,
-               dvconMasked(bytes, static_cast<size_t>(length)).c_str());
+               dvconPasswordMask(bytes, static_cast<size_t>(length)).c_str());
   }
   const plat::PipeSignalHeld held;
   int done = 0;
@@ -184,7 +184,7 @@ void dvconServerLineSend(const std::string& line) {
   dvconChildWrite(sent.c_str(), static_cast<int>(sent.size()));
 }
 
-std::string dvconMasked(const char* text, size_t length) {
+std::string dvconPasswordMask(const char* text, size_t length) {
   constexpr char kPassword[] = ":passwd:";
   const std::string shown(text, length);
   for (const std::string& form : {shown, dvconDecoded(shown, false)}) {

@@ -5,6 +5,7 @@
 // letter, the child's with the byte 1 before it. docs/worker.md describes the first.
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
 #include <string>
 
@@ -43,3 +44,6 @@ void dvconServerTell(const std::string& text);
 // decides about line ends. 0 until known.
 int32_t dvconServerTypeGet();
 int32_t dvconServerVersionGet();
+
+// The text for a log: "***" stands for what follows ":passwd:", also where that is escaped.
+std::string dvconPasswordMask(const char* text, size_t length);

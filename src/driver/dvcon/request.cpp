@@ -41,6 +41,7 @@ dvconCommand* nextCommand() {
 void makeCurrent(dvconCommand* command) {
   dvconCurrent = command;
   if (!dvconCommandIsTopLevel()) return;
+  dvconJobLogBegin();
   // What an earlier job reported must not become the answer of this one.
   dpgErrorClearLast();
   if (command->file) dfuEarlierFilesRecover(command->file);
@@ -132,6 +133,12 @@ void answerServer(int status) {
 
 }  // namespace
 
+void dvconJobLogBegin() {
+  dvconRun& run = dvconRunState;
+  if (run.newLogPerJob && !run.hasLog) dpgLogFileReset();
+  run.hasLog = true;
+}
+
 int dvconChildMultiFileCommandGet(Texts recipe, Texts file, Texts workspace, Texts part, Texts form,
                                   Texts outputName, Texts outputDirectory) {
   while (dpgErrors.pendingAction == DPG_ABORT_NONE) {
@@ -205,10 +212,12 @@ void dvconChildCompleteCommand(int status) {
   }
 
   dvconJobValuesClear();
+  run.hasLog = false;
   run.outputFile.clear();
   run.attributeFile.clear();  // of the first job, however that ended
   run.componentsApart.reset();
   run.filterFile.clear();
+  run.gatheredSources.clear();
   run.partFailed = run.translationFailed = false;
   ++run.jobsCompleted;
   run.depth = run.startDepth;
@@ -232,6 +241,7 @@ bool dvconDummyZrlGet() { return dvconRunState.dummyDocument; }
 int32_t dvconAutomatedTestGet() { return dvconRunState.testFlags; }
 void dvconAutomatedTestSet(int32_t flags) { dvconRunState.testFlags = flags; }
 int32_t dvconJobNumberGet() { return dvconRunState.jobsCompleted + 1; }
+void dvconJobNumberSet(int32_t number) { dvconRunState.jobsCompleted = number - 1; }
 int32_t dvconFailureCountGet() { return dvconRunState.failures; }
 void dvconFailureCountSet(int32_t count) { dvconRunState.failures = count; }
 int32_t dvconExitCommandCountGet() { return dvconRunState.exitCommandCount; }

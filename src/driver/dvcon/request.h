@@ -91,6 +91,7 @@ void dvconAutomatedTestSet(int32_t flags);
 // ---- Counters of the process
 
 int32_t dvconJobNumberGet();  // from 1
+void dvconJobNumberSet(int32_t number);
 int32_t dvconFailureCountGet();
 void dvconFailureCountSet(int32_t count);
 int32_t dvconExitCommandCountGet();  // requests after which a worker ends, 0: no limit

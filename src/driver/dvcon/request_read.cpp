@@ -58,6 +58,7 @@ int refuse() {
 
 void assumeServerVersion(int32_t version) {
   if (dvconRunState.serverVersion == 0) dvconRunState.serverVersion = version;
+  dvconJobLogBegin();  // the server is told its name
   if (dvconRunState.serverVersion < DVCON_LINE_SERVER_VERSION) return;
   const char* log = dpgLogFileNameGet();
   const std::string line =
@@ -82,7 +83,7 @@ void readServer(const std::string& line) {
 int readJob(const std::string& line, Request* request) {
   assumeServerVersion(kJobServerVersion);
   const std::string file = line.size() > 6 ? line.substr(6) : "";
-  if (dvconProgramState.printJob || dvconProgramState.clashJob) {
+  if (dvconProgramState.printJob || dvconProgramState.clashJob || dvconProgramState.publishJob) {
     request->file = file;
     return 1;
   }
@@ -130,7 +131,7 @@ int readRun(const std::string& line, Request* request) {
   fields >> word >> name >> type >> representation >> unused >> location >> output;
   if (type.empty()) {
     dpgError(13050, 1, "Request without a name and a type [%s]\n",
-             dvconMasked(line.c_str(), line.size()).c_str());
+             dvconPasswordMask(line.c_str(), line.size()).c_str());
     return refuse();
   }
   if (representation != "master_rep") request->form = dvconDecoded(representation);
@@ -205,7 +206,7 @@ int readFromServer(Request* request) {
     }
     if (line.empty()) continue;
     dpgWarning(1, "[%s] is no request: it is ignored\n",
-               dvconMasked(line.c_str(), line.size()).c_str());
+               dvconPasswordMask(line.c_str(), line.size()).c_str());
   }
 }
 

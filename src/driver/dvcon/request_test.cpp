@@ -286,7 +286,7 @@ TEST_F(ParentLine, ProgressKeepsTheParentWaiting) {
 
 TEST_F(ParentLine, PasswordsStayOutOfTheLog) {
   for (const std::string line : {"ws:passwd:secret", "ws@003Apasswd@003Asecret"}) {
-    const std::string masked = dvconMasked(line.c_str(), line.size());
+    const std::string masked = dvconPasswordMask(line.c_str(), line.size());
     EXPECT_THAT(masked, testing::EndsWith(":passwd:***"));
   }
 }
@@ -361,12 +361,23 @@ TEST_F(Worker, ServesOneRequestAfterTheOtherUntilTheParentHangsUp) {
             "$MSG$ LOGID: <NO LOG>\n"
             "$ERROR$ Can't load broken.prt\n"
             "$MSG$ LOGID: <NO LOG>\n"
-            "$ERROR$ Failed to process job file [/jobs/1.paj]\n"
+            "$ERROR$ Failed to process job file [/jobs/1.paj]: No such file or directory\n"
             "$MSG$ LOGID: <NO LOG>\n"
             "$ERROR$ The conversion failed\n"
             "$MSG$ LOGID: <NO LOG>\n"
             "$DONE$ /out/two.prt.kss\n");
   EXPECT_EQ(status, 3) << "failed requests";
+}
+
+TEST_F(Worker, NamesTheLogOfEachJob) {
+  int status = 0;
+  const std::string output =
+      run({"-EW", "CAD", "-CP", "-p", "/out", "-vn" + testHome.path + "job", "-vs"},
+          "$SERVER$ hqn 1000\n$RUN$ broken prt\n$RUN$ one prt\n", &status);
+  EXPECT_THAT(output, HasSubstr("LOGID: job_2.log\n$ERROR$ Can't load broken.prt"));
+  EXPECT_THAT(output, HasSubstr("LOGID: job_3.log\n$DONE$"));
+  EXPECT_THAT(testHome.read("job_2.log"), HasSubstr("Error:56125: Can't load broken.prt"));
+  EXPECT_THAT(testHome.read("job_3.log"), HasSubstr("Output file: "));
 }
 
 TEST_F(Worker, ConvertsTheFilesOfAnArgumentFile) {

@@ -101,15 +101,27 @@ dvconJobFunction dvconJobClashCallbackSet(dvconJobFunction callback) {
   return std::exchange(dvconProgramState.clashJob, callback);
 }
 
+dvconPublishFunction dvconJobPublishCallbackSet(dvconPublishFunction callback) {
+  return std::exchange(dvconProgramState.publishJob, callback);
+}
+
+dvconJobFunction dvconJobPrintCallbackGet() { return dvconProgramState.printJob; }
+dvconJobFunction dvconJobClashCallbackGet() { return dvconProgramState.clashJob; }
+dvconPublishFunction dvconJobPublishCallbackGet() { return dvconProgramState.publishJob; }
+
 int dvconDoJob(int argumentCount, char** arguments, dvconCompleteFunction complete) {
   if (dvconSetup(argumentCount, arguments) != 0) return -1;
   const char *recipe, *file, *workspace, *part, *form, *outputName, *outputDirectory;
   while (dvconChildMultiFileCommandGet(&recipe, &file, &workspace, &part, &form, &outputName,
                                        &outputDirectory) == 1) {
-    const bool done = ddplFileIs(file) ? ddplFileConvert(recipe, file, workspace, part, form,
-                                                         outputName, outputDirectory) == 1
-                                       : dpgGuard(false, [=] { return doJob(file); });
-    if (dvconChildMultiFileCommandComplete(done ? 1 : 0, nullptr, complete) != 0) break;
+    dvfFile* structureFile = nullptr;
+    const bool done = ddplFileIs(file)
+                          ? ddplFileConvert(recipe, file, workspace, part, form, outputName,
+                                            outputDirectory, &structureFile) == 1
+                          : dpgGuard(false, [=] { return doJob(file); });
+    dpgMonitor(dvconProgramState.module, DVCON_MONITOR_REQUESTS, "dvconJobDoJob status is %d\n",
+               done ? 0 : -1);
+    if (dvconChildMultiFileCommandComplete(done ? 1 : 0, structureFile, complete) != 0) break;
   }
   return dvconRunState.failures;
 }

@@ -3,6 +3,7 @@
 
 #include "driver/dvcon/request.h"
 
+class dvconXmlFile;
 struct dvfFile;
 
 // ---- One result of all requests
@@ -29,10 +30,19 @@ int dvconFileComplete(int status, dvfFile* structureFile, dvconCompleteFunction 
 // when the job is done.
 using dvconJobFunction = int (*)(const char* jobFile);
 
-// They return the earlier one, null without any. From the first one on, a server's "$JOB$" is a request
-// for the job file itself, not for the model in it.
+// Takes over a "publish" job: reads the rest of the open job file, with the elements of jobs/words.h.
+// Other than 0 when the job is done. A callback that has called dvconJobFileInput leaves the conversion
+// to the driver.
+using dvconPublishFunction = int (*)(dvconXmlFile* jobFile);
+
+// The setters return the earlier callback, null without any. From the first one on, a server's "$JOB$"
+// is a request for the job file itself, not for the model in it.
 dvconJobFunction dvconJobPrintCallbackSet(dvconJobFunction callback);
 dvconJobFunction dvconJobClashCallbackSet(dvconJobFunction callback);
+dvconPublishFunction dvconJobPublishCallbackSet(dvconPublishFunction callback);
+dvconJobFunction dvconJobPrintCallbackGet();
+dvconJobFunction dvconJobClashCallbackGet();
+dvconPublishFunction dvconJobPublishCallbackGet();
 
 // Does the jobs that the command line or the parent names. The number of failures, -1 when nothing ran.
 int dvconDoJob(int argumentCount, char** arguments, dvconCompleteFunction complete);

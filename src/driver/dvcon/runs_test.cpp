@@ -5,6 +5,8 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "driver/dvcon/jobs/job_file.h"
+#include "driver/dvcon/jobs/words.h"
 #include "driver/dvcon/start.h"
 #include "driver/dvcon/state.h"
 #include "driver/dvcon/test_home.h"
@@ -56,6 +58,16 @@ int convertAll(const char* recipe, const char* file, const char*, const char*, c
 int printJob(const char* file) {
   steps += "print " + nameOf(file) + " ";
   return nameOf(file) != "bad.paj";
+}
+
+// The options that the job file has.
+int publishJob(dvconXmlFile* jobFile) {
+  std::vector<std::pair<std::string, std::string>> options;
+  while (jobFile->next() > 0) {
+    if (jobFile->isStart(DVCON_WORD_OPTION)) dvconJobOptionRead(jobFile, &options);
+  }
+  for (const auto& [name, value] : options) steps += name + "=" + value + " ";
+  return 1;
 }
 
 int complete() {
@@ -143,6 +155,16 @@ TEST_F(Runs, JobsOfOtherKinds) {
   EXPECT_EQ(steps, "print good.paj complete print bad.paj complete complete complete ");
   EXPECT_THAT(testHome.read("good.paj"), testing::HasSubstr("\"******\""));
   EXPECT_THAT(testHome.read("clash.paj"), testing::HasSubstr("s3cret")) << "it isn't ours";
+
+  // "publish" jobs, too, in a program that has a function for them.
+  steps.clear();
+  dvconReset();
+  ASSERT_EQ(dvconJobPublishCallbackSet(publishJob), nullptr);
+  const std::string option = testHome.write(
+      "option.paj", "<publish><option name=\"Sheet\" value=\"2\"/><option name=\"x\"/></publish>");
+  EXPECT_EQ(run({option}, doJobs), 0) << dpgErrorGetLastText();
+  EXPECT_EQ(steps, "sheet=2 complete ");
+  ASSERT_EQ(dvconJobPublishCallbackSet(nullptr), publishJob);
 
   // A program that converts does them on the way.
   steps.clear();

@@ -107,6 +107,34 @@ TEST_F(Server, TheHelperDecidesAboutANewProcess) {
               testing::HasSubstr("$MSG$ Cannot restart adapter, helper returned \"busy\""));
 }
 
+int hostCalls = 0;
+void noteForHost(int) { hostCalls++; }
+
+void (*handlerOf(int number))(int) {
+  struct sigaction current;
+  sigaction(number, nullptr, &current);
+  return current.sa_handler;
+}
+
+// It may have a user's work to save.
+TEST(Signals, AreTheHostsFirst) {
+  const auto before = signal(SIGTERM, noteForHost);
+  const auto crashes = handlerOf(SIGSEGV);
+  dvconRunModeSet(DVF_RUN_INTERACTIVE);
+  dvconCoreDumpSetup();
+  EXPECT_EQ(handlerOf(SIGTERM), noteForHost);
+  EXPECT_EQ(handlerOf(SIGSEGV), crashes);
+  dvconRunModeSet(DVF_RUN_WORKER);
+  dvconCoreDumpSetup();
+  EXPECT_NE(handlerOf(SIGTERM), noteForHost);
+  raise(SIGTERM);
+  EXPECT_EQ(hostCalls, 1) << "and the job goes on";
+  dvconReset();
+  EXPECT_EQ(handlerOf(SIGTERM), noteForHost);
+  EXPECT_EQ(handlerOf(SIGSEGV), crashes);
+  signal(SIGTERM, before);
+}
+
 TEST(Signals, EndTheProcessWithAMessage) {
   for (const bool leaveCrashes : {false, true}) {
     const pid_t child = fork();

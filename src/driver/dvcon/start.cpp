@@ -50,7 +50,6 @@ void fillHooks() {
   dvfDriver.orientationGet = dvconNameCaseGet;
   dvfDriver.flagsGet = dvconFlagsGet;
   dvfDriver.serverTypeGet = dvconServerTypeGet;
-  dvfDriver.newLogPerJobGet = [] { return dvconRunState.newLogPerJob; };
   dvfDriver.timeoutsSet = dvconTimeoutsSet;
   dvfDriver.jobNumberGet = dvconJobNumberGet;
   dvfDriver.levelGet = dvconLevelGet;
@@ -285,6 +284,7 @@ int dvconWorkerSetup(int fileCount, char** files) {
 }
 
 void dvconReset() {
+  dvconCoreDumpEnd();
   dvconCommsClose();
   dvconCommandsReset();
   dvconRunState = dvconRun();
@@ -307,10 +307,11 @@ int dvconJobsRun(dvconConvertFunction convert, dvconCompleteFunction complete) {
   while (dvconChildMultiFileCommandGet(&recipe, &file, &workspace, &part, &form, &outputName,
                                        &outputDirectory) == 1) {
     dvfFile* structureFile = nullptr;
-    const int status = ddplFileIs(file) ? ddplFileConvert(recipe, file, workspace, part, form,
-                                                          outputName, outputDirectory)
-                                        : convert(recipe, file, workspace, part, form, outputName,
-                                                  outputDirectory, &structureFile);
+    const int status = ddplFileIs(file)
+                           ? ddplFileConvert(recipe, file, workspace, part, form, outputName,
+                                             outputDirectory, &structureFile)
+                           : convert(recipe, file, workspace, part, form, outputName,
+                                     outputDirectory, &structureFile);
     if (dvconChildMultiFileCommandComplete(status, structureFile, complete) != 0) break;
   }
   return dvconRunState.failures;

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
 #include <optional>
 #include <set>
 #include <string>
@@ -39,6 +40,7 @@ struct dvconProgram {
   bool encodingSent = false;  // the server knows that texts are UTF-8
   dvconJobFunction printJob = nullptr;
   dvconJobFunction clashJob = nullptr;
+  dvconPublishFunction publishJob = nullptr;
 };
 extern dvconProgram dvconProgramState;
 
@@ -84,7 +86,7 @@ struct dvconRun {
   bool jobFiles = false;                     // the file arguments are job files
   bool jobArchives = false;                  // in archives
   bool smileySpinner = false;
-  bool newLogPerJob = false;
+  bool newLogPerJob = false;  // option "vs"
   bool consoleChosen = false;
 
   int32_t channel = DVCON_CHANNEL_NONE;
@@ -109,6 +111,7 @@ struct dvconRun {
 
   // The job at work.
   dvconJobValues job;
+  bool hasLog = false;  // dvconJobLogBegin
   dvconOutputVariants variants;
   std::string variantArchive;  // that was begun in this job
   std::string outputFile;
@@ -126,6 +129,7 @@ struct dvconRun {
   int32_t packageSyncCount = 0;
   std::string packageSyncDirectory;
   bool packageSyncDirectoryMade = false;
+  std::map<std::string, std::vector<std::string>> gatheredSources;  // names, by their archive
   dvconUpdatedFiles updatedFiles;
   bool updatedFilesKnown = false;
 };
@@ -133,6 +137,9 @@ extern dvconRun dvconRunState;
 
 // Nothing is converted any more, and what is at work has failed.
 void dvconRunStop();
+
+// Begins the log of the job that is read or starts, unless it has one. Without "vs" all jobs share one.
+void dvconJobLogBegin();
 
 // The tree of requests. `dvconCurrent` is the root while none is at work.
 extern dvconCommand dvconRoot;
@@ -149,9 +156,6 @@ inline void dvconMonitorLine(uint32_t bits, const char* line) {
 
 // Decodes the '@' escapes of a request. What can't be decoded is left as it is and reported.
 std::string dvconDecoded(const std::string& text, bool report = true);
-
-// For logs: without passwords, also in escaped texts.
-std::string dvconMasked(const char* text, size_t length);
 
 // The first version of a server that takes "$MSG$ LOGID:" lines and "\n" at the end of each line.
 constexpr int32_t DVCON_LINE_SERVER_VERSION = 800;

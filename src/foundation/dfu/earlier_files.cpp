@@ -1,35 +1,18 @@
 #include "foundation/dfu/earlier_files.h"
 
-#include <fcntl.h>
-#include <sys/file.h>
-#include <unistd.h>
-
 #include <cerrno>
 #include <vector>
 
 #include "foundation/dpg/directory.h"
-#include "foundation/dpg/driver_hooks.h"
 #include "foundation/dpg/error.h"
+#include "foundation/dpg/folder_lock.h"
 #include "foundation/dpg/memory.h"
-#include "foundation/dpg/message.h"
 #include "platform/plat/file.h"
 #include "platform/plat/find.h"
-#include "platform/plat/time.h"
 
 namespace {
 
 constexpr char kPrefix[] = ".earlier_";
-
-// -1 when there is no such folder, when another process holds it (EWOULDBLOCK), or when the disk knows
-// no locks.
-int lockFolder(const std::string& folder) {
-  const int lock = plat::Open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
-  if (lock < 0 || flock(lock, LOCK_EX | LOCK_NB) == 0) return lock;
-  const int error = errno;
-  close(lock);
-  errno = error;
-  return -1;
-}
 
 std::vector<plat::FoundFile> findLeft(const std::string& folder) {
   return plat::Find(folder + kPrefix + "*");
@@ -57,17 +40,8 @@ void putBackLeft(const std::string& folder) {
 }  // namespace
 
 bool dfuEarlierFilesBegin(dfuEarlierFiles* files, const std::string& folder, int seconds) {
-  constexpr int kPauseMs = 20;
-  *files = {folder, "", -1};
-  bool isWaiting = false;
-  const int64_t end = plat::TickMs() + int64_t{seconds} * 1000;
-  while ((files->lock = lockFolder(folder)) < 0 && errno == EWOULDBLOCK) {
-    if (plat::TickMs() >= end) return false;
-    if (!isWaiting) dpgPrint("Waiting for another job in %s\n", folder.c_str());
-    isWaiting = true;
-    dpgDriver.progressUpdate();
-    plat::SleepMs(kPauseMs);
-  }
+  *files = {folder, "", dpgFolderLock(folder, seconds)};
+  if (files->lock < 0 && errno == EWOULDBLOCK) return false;
   if (files->lock >= 0) putBackLeft(folder);
   return true;
 }
@@ -88,7 +62,7 @@ bool dfuEarlierFileKeep(dfuEarlierFiles* files, const std::string& name) {
 
 void dfuEarlierFilesRestore(dfuEarlierFiles* files) {
   if (!files->keptIn.empty()) putBack(files->keptIn, files->folder);
-  if (files->lock >= 0) close(files->lock);
+  dpgFolderUnlock(files->lock);
   *files = {};
 }
 
@@ -96,8 +70,8 @@ void dfuEarlierFilesRecover(const std::string& file) {
   std::string folder = file.substr(0, file.rfind('/') + 1);
   if (folder.empty()) folder = "./";
   if (findLeft(folder).empty()) return;
-  const int lock = lockFolder(folder);
+  const int lock = dpgFolderLock(folder, 0);
   if (lock < 0) return;  // somebody will bring them back
   putBackLeft(folder);
-  close(lock);
+  dpgFolderUnlock(lock);
 }

@@ -15,8 +15,10 @@
 #include "foundation/dpg/file.h"
 #include "foundation/dpg/filecopy.h"
 #include "foundation/dpg/filename.h"
+#include "foundation/dpg/job_files.h"
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/regex.h"
+#include "foundation/dpg/temporaries.h"
 #include "platform/plat/file.h"
 #include "platform/plat/find.h"
 
@@ -24,10 +26,11 @@ namespace {
 
 constexpr int64_t kMostExpansion = 1032;  // deflate: two bits can stand for 258 bytes
 
-// Files and folders that tell what an interrupted job has to move or remove: whoever works in their
+// Files and folders that tell which files a job may move, replace or remove: whoever works in their
 // folder next does so.
 bool isLeftByJob(const std::string& name) {
-  return plat::MatchName(".earlier_*", name) || plat::MatchName(".unfinished_*", name);
+  return plat::MatchName(".earlier_*", name) || plat::MatchName(".unfinished_*", name) ||
+         dpgTemporaryIsMark(name) || dpgJobFilesIsList(name);
 }
 
 // The entry's name below the target folder, with single slashes. "" when it would lead out: for an
@@ -146,7 +149,7 @@ class Unpacker {
 
   bool writeFile(const std::string& path, uint64_t size) {
     const int descriptor = plat::Open(path.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_NOFOLLOW);
-    FILE* to = descriptor < 0 ? nullptr : fdopen(descriptor, "wb");
+    FILE* to = descriptor < 0 ? nullptr : plat::Fdopen(descriptor, "wb");
     if (!to) return failFile("Failed to create the current file \"%s\"\n", path);
 
     bool good = copy(to, path, size);

@@ -216,7 +216,7 @@ int32_t readSlash(dfuFile* file) {
   return DFU_XML_END;
 }
 
-int32_t readToken(dfuFile* file) {
+int32_t readXmlToken(dfuFile* file) {
   for (;;) {
     int character = dfuTokenNextChar(file);
     while (character >= 0 && dpgIsSpace(character)) character = dfuTokenNextChar(file);
@@ -261,7 +261,7 @@ int dfuXmlAttach(dfuFile* file, uint32_t flags, dfuKeyword* keywords) {
   return dfuTokenAttach(file, DFU_XML, flags, keywords, 1) ? 0 : -1;
 }
 
-int32_t dfuXmlTokenRead(dfuFile* file) { return file->token.type = readToken(file); }
+int32_t dfuXmlTokenRead(dfuFile* file) { return file->token.type = readXmlToken(file); }
 
 const char* dfuXmlTokenName(const dfuFile* file) { return nameOf(file, file->token.id); }
 

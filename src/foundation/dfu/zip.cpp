@@ -18,6 +18,7 @@
 #include "foundation/dpg/file.h"
 #include "foundation/dpg/filecopy.h"
 #include "foundation/dpg/filename.h"
+#include "foundation/dpg/job_files.h"
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/monitor.h"
 #include "foundation/dpg/system.h"
@@ -143,7 +144,8 @@ bool addTree(Packer* packer, const std::string& folder, size_t rootLength, const
     if (file.directory) {
       // A link may lead out of the folder or in a circle.
       if (!file.link && !addTree(packer, path + "/", rootLength, list)) return false;
-    } else if (packer->isItself(path.c_str()) || dpgTemporaryIsMark(file.name)) {
+    } else if (packer->isItself(path.c_str()) || dpgTemporaryIsMark(file.name) ||
+               dpgJobFilesIsList(file.name)) {
       continue;
     } else if (list.names && !dfuZipNameIncluded(file.name.c_str(), list.names, list.count)) {
       dpgMonitor(monitor, kDriverLines, "Excluding file \"%s\" from archieve.\n",

@@ -145,6 +145,8 @@ TEST_F(dfuZip, NoNameLeavesTheFolder) {
         {"link/kept", "x"},
         {".Earlier_7/kept", "x"},
         {"sub/.unfinished_1", "x"},
+        {".temporary_1", "x"},
+        {".left_by_jobs", "x"},
         {std::string(3000, 'n'), "x"},
         {"file", "replaces the link"},
         {"sub\\a//./b", "inside"},

@@ -71,6 +71,13 @@ const char* chosenTempDirectory() {
   return wanted ? wanted : dpgGetenv("TMP");
 }
 
+// Always -1, with `error` in errno.
+int failToCreate(const char* directory, int error) {
+  dpgError(1009, 1, "Failed to create path [%s]: %s\n", directory, plat::ErrorText(error).c_str());
+  errno = error;
+  return -1;
+}
+
 bool askToCreate(const std::string& directory) {
   const std::string prompt = "Create path [" + directory + "] (y/n) ? ";
   return dpgPromptKey(prompt.c_str(), "yn", DPG_PROMPT_ALWAYS) == 'y';
@@ -171,10 +178,7 @@ int dpgPathCreate(const char* path, bool ask) {
     if (isMade) {
       made++;
     } else if (!dpgIsDirectory(directory.c_str())) {  // another process may have been faster
-      dpgError(1009, 1, "Failed to create path [%s]: %s\n", directory.c_str(),
-               plat::ErrorText(error).c_str());
-      errno = error;
-      return -1;
+      return failToCreate(directory.c_str(), error);
     }
   }
   return made;
@@ -183,15 +187,19 @@ int dpgPathCreate(const char* path, bool ask) {
 char* dpgTempDirectoryCreate(const char* parent, const char* base, bool stays) {
   const dpgOwned<char> temporary(parent ? nullptr : dpgTempDirectoryGet());
   if (!parent) parent = temporary.get();
+  const dpgOwned<char> folder(dpgFileNameBuild(parent, "", nullptr));
+  if (dpgPathCreate(folder.get(), false) < 0) return nullptr;
   for (int number = 0; number < 1000; number++) {
     const std::string name = (base ? base : "") + std::to_string(number) + "/";
     dpgOwned<char> path(dpgFileNameBuild(parent, name.c_str(), nullptr));
     if (dpgFileExists(path.get())) continue;
     if (!stays) dpgTemporaryMark(path.get());
-    const int made = dpgPathCreate(path.get(), false);
-    if (made > 0) return path.release();
+    if (plat::Mkdir(path.get(), 0700)) return path.release();
+    const int error = errno;
     dpgTemporaryUnmark(path.get());
-    if (made < 0) return nullptr;  // no other number would fare better
+    if (error == EEXIST) continue;  // another process was faster
+    failToCreate(path.get(), error);
+    return nullptr;  // no other number would fare better
   }
   dpgError(1027, 1,
            "Failed to create temporary Directory \"%s*\" because all sequence numbers "

@@ -24,8 +24,8 @@ int dpgDriveDirectoryGet(char drive, char* buffer);
 // or -1 (reported). With `ask` the user is asked before each one.
 int dpgPathCreate(const char* path, bool ask);
 
-// Makes the first of PARENT/BASE0/ to PARENT/BASE999/ that doesn't exist. `parent` null: the
-// temporary folder. What is still there when the process is gone goes with it (temporaries.h), unless
+// Makes the first of PARENT/BASE0/ to PARENT/BASE999/ that doesn't exist, for its user alone: it may hold
+// copies of private files. `parent` null: the temporary folder. What is still there when the process is gone goes with it (temporaries.h), unless
 // it `stays`. Null on failure (reported).
 char* dpgTempDirectoryCreate(const char* parent, const char* base, bool stays = false);
 

@@ -132,6 +132,7 @@ TEST_F(dpgFileTest, PathCreateMakesWhatEndsWithASlash) {
 TEST_F(dpgFileTest, TemporaryDirectories) {
   EXPECT_EQ(taken(dpgTempDirectoryCreate(at("new").c_str(), "job")), at("new/job0/"));
   EXPECT_EQ(taken(dpgTempDirectoryCreate(at("new").c_str(), "job")), at("new/job1/"));
+  EXPECT_EQ(fs::status(at("new/job1")).permissions(), fs::perms::owner_all);
   folder.write("file", "");
   dpgErrorCountsReset();
   EXPECT_EQ(taken(dpgTempDirectoryCreate(at("file").c_str(), "job")), "(null)");

@@ -1,5 +1,7 @@
 #include "foundation/dpg/init.h"
 
+#include <unistd.h>
+
 #include <bit>
 
 #include "foundation/dpg/charset.h"
@@ -54,9 +56,12 @@ void dpgInit() {
   if (dpgModule) return;
   plat::ElapsedMs();  // starts the clock of the time stamps
   // As atexit() would, but that one crashes under the thread sanitizer, which calls what it was given
-  // only after a host has unloaded this library.
+  // only after a host has unloaded this library. A child that the host forked has nothing to end here.
   static const struct AtExit {
-    ~AtExit() { dpgExitHandler(); }
+    const pid_t process = getpid();
+    ~AtExit() {
+      if (getpid() == process) dpgExitHandler();
+    }
   } atExit;
   dpgModule = dpgMonitorModuleRegister("dpg");
   dpgMonitorModuleSetInfo(dpgModule, "General Utility Library", DPG_VERSION);

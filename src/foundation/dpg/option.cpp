@@ -24,13 +24,13 @@ namespace {
 
 constexpr int kMaxNestedFiles = 20;  // stops a response file that reads itself
 
-struct Parser {
+struct OptionParser {
   char** vector;              // of the parse under way
   dpgArgFrame* frame;         // where arguments come from now
   dpgArgFrame* finished;      // kept, since values handed out point into them
   const char* combinedFlags;  // rest of an argument such as -vq
 };
-Parser parser;
+OptionParser parser;
 
 std::string programVariable() {
   std::string program = dpgProgramNameGet();

@@ -237,7 +237,7 @@ int meRegexExec(meRegex* expression, const char* text, int length, int startMin,
 
 void meRegexFree(meRegex* expression) { *expression = {}; }
 
-meRegex* regexFromStr(const char* text, const char* separators, bool ignoreCase) {
+meRegex* RegexFromStr(const char* text, const char* separators, bool ignoreCase) {
   if (!text) return nullptr;
   const std::string pattern = dpgGetenv("KSTEL_REGEX_DONT_MODIFY_STR")
                                   ? text

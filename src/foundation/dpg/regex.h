@@ -71,7 +71,7 @@ void meRegexFree(meRegex* expression);  // it can be compiled again
 
 // "*.prt, part?.asm" with the separators "," matches what one of the items matches. Null for a null
 // text or when the expression can't be compiled (reported).
-meRegex* regexFromStr(const char* text, const char* separators, bool ignoreCase);
+meRegex* RegexFromStr(const char* text, const char* separators, bool ignoreCase);
 
 int dpgRegexMatch(meRegex* expression, const char* text);  // whole text: 1, 0; -1 for null
 void dpgRegexFree(meRegex** expression);                   // sets it to null

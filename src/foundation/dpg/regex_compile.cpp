@@ -80,9 +80,9 @@ constexpr struct {
     {"punct", ispunct}, {"graph", isgraph}, {"cntrl", iscntrl}, {"xdigit", isxdigit},
 };
 
-class Parser {
+class RegexParser {
  public:
-  Parser(const char* pattern, bool ignoreCase) : next_(pattern), ignoreCase_(ignoreCase) {}
+  RegexParser(const char* pattern, bool ignoreCase) : next_(pattern), ignoreCase_(ignoreCase) {}
 
   // The alternatives up to the end of the pattern or of the current group.
   std::vector<Sequence> parseAlternatives() {
@@ -408,7 +408,7 @@ int meRegexComp(meRegex* expression, const char* pattern, uint32_t flags) {
     return ME_REGEX_OK;
   }
   meRegexFree(expression);
-  Parser parser(pattern, flags != 0);
+  RegexParser parser(pattern, flags != 0);
   const std::vector<Sequence> alternatives = parser.parseAlternatives();
   if (parser.error != ME_REGEX_OK) return parser.error;
 

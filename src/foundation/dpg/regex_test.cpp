@@ -161,7 +161,7 @@ TEST(meRegex, TheSamePatternIsCompiledOnce) {
 }
 
 TEST(dpgRegex, PatternLists) {
-  meRegex* list = regexFromStr("*.prt,, part?.asm ", ",", false);
+  meRegex* list = RegexFromStr("*.prt,, part?.asm ", ",", false);
   ASSERT_NE(list, nullptr);
   EXPECT_EQ(list->pattern, "\\(.*\\.prt\\)\\|\\(part.\\.asm\\)");
   EXPECT_EQ(dpgRegexMatch(list, "bolt.prt"), 1);
@@ -172,11 +172,11 @@ TEST(dpgRegex, PatternLists) {
   EXPECT_EQ(list, nullptr);
   EXPECT_EQ(dpgRegexMatch(list, "x"), -1);
 
-  EXPECT_EQ(regexFromStr("a[", ",", true), nullptr);
+  EXPECT_EQ(RegexFromStr("a[", ",", true), nullptr);
   EXPECT_EQ(dpgErrorGetLastCode(), 1);
 
   dpgPutenv("KSTEL_REGEX_DONT_MODIFY_STR=1");
-  list = regexFromStr("a.*", ",", true);
+  list = RegexFromStr("a.*", ",", true);
   dpgPutenv("KSTEL_REGEX_DONT_MODIFY_STR=");
   EXPECT_EQ(dpgRegexMatch(list, "ABC"), 1);
   dpgRegexFree(&list);

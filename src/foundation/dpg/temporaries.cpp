@@ -42,6 +42,12 @@ bool isTrusted(const struct stat& mark, const std::string& folder) {
                                    (stat(folder.c_str(), &info) == 0 && !(info.st_mode & S_ISVTX)));
 }
 
+// Whoever marks a thing has made it. Marks of the job's own user may name things that he was given.
+bool isOf(uid_t user, const std::string& path) {
+  struct stat info;
+  return user == geteuid() || (lstat(path.c_str(), &info) == 0 && info.st_uid == user);
+}
+
 // "" for a mark that its process didn't finish.
 std::string readName(int mark) {
   char name[NAME_MAX + 2];
@@ -97,7 +103,9 @@ void dpgTemporariesClear(const std::string& folder) {
       const std::string name = readName(mark);
       const std::string left = place + name;
       const bool isLeft = !name.empty() && plat::ExistsAsSpelt(left.c_str());
-      if (!isLeft || plat::RemoveTree(left.c_str())) unlink(path.c_str());
+      if (!isLeft || (isOf(info.st_uid, left) && plat::RemoveTree(left.c_str()))) {
+        unlink(path.c_str());
+      }
     }
     close(mark);
   }

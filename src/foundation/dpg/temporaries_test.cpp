@@ -72,4 +72,23 @@ TEST(dpgTemporary, AMarkNamesNothingOutsideItsFolder) {
   EXPECT_FALSE(folder.has("in/.temporary_1"));
 }
 
+// Whoever may write into a folder can leave a mark there.
+TEST(dpgTemporary, MarksOfOthersNameTheirOwnThings) {
+  if (geteuid() != 0) GTEST_SKIP() << "only root can give files away";
+  constexpr uid_t kNobody = 65534;
+  const TestFolder folder;
+  folder.write("mine/model.prt", "");
+  folder.write("theirs/model.prt", "");
+  ASSERT_EQ(chown((folder.path + "theirs").c_str(), kNobody, kNobody), 0);
+  int number = 0;
+  for (const char* name : {"mine", "theirs"}) {
+    const std::string mark =
+        folder.write(".temporary_" + std::to_string(++number), std::string(name) + '\0');
+    ASSERT_EQ(chown(mark.c_str(), kNobody, kNobody), 0);
+  }
+  dpgTemporariesClear(folder.path);
+  EXPECT_TRUE(folder.has("mine/model.prt"));
+  EXPECT_FALSE(folder.has("theirs"));
+}
+
 }  // namespace

@@ -23,16 +23,21 @@ std::map<std::string, bool> toldFiles;
 struct Number {
   std::string text = "0";
   bool isWhole = false;
+  bool hasComma = false;  // a decimal one, which cuts off the fraction
 };
+
+bool isDecimalComma(const char* text) { return *text == ',' && text[1] >= '0' && text[1] <= '9'; }
 
 Number numberIn(const char* value) {
   while (dpgIsSpace(*value) || *value == '+') value++;
   const char* digit = value + (*value == '-');
   Number number;
+  number.hasComma = isDecimalComma(digit);
   if (!strchr("0123456789.", *digit)) return number;
   double read;
   const auto result = std::from_chars(value, value + strlen(value), read);
   if (result.ptr == value) return number;
+  number.hasComma = isDecimalComma(result.ptr);
   const std::string_view unit = result.ptr;
   number.text.assign(value, result.ptr);
   number.isWhole = std::all_of(unit.begin(), unit.end(), [](char c) {
@@ -121,7 +126,10 @@ bool drcpSettingCheck(const std::string& path, const char* value, const char* be
     return false;
   } else if (setting->kind == DRCP_SWITCH || setting->kind == DRCP_NUMBER) {
     const Number number = numberIn(value);
-    if (!number.isWhole) tell(shown + " is no number: " + number.text + " is taken");
+    const bool isCut = setting->kind == DRCP_NUMBER && number.hasComma;
+    const std::string taken = !isCut ? number.text : below ? below : setting->byDefault;
+    if (!number.isWhole) tell(shown + " is no number: " + taken + " is taken");
+    return !isCut;
   }
   return true;
 }

@@ -110,7 +110,9 @@ TEST_F(drcpTest, WhatARecipeAsksForInVainIsToldOnceInAJob) {
        "There is no setting \"adapter/outputLink \" with a blank at its end: it is ignored", "1"},
       {"adapter/outputAnalytical=yes", "\"adapter/outputAnalytical=yes\" is no number: 0 is taken",
        "yes"},
-      {"adapter/dglTolMax=0,5", "\"adapter/dglTolMax=0,5\" is no number: 0 is taken", "0,5"},
+      {"adapter/dglTolPerc=0,5", "\"adapter/dglTolPerc=0,5\" is no number: 0.05 % is taken", ""},
+      {"adapter/dglTolMax=-,5", "\"adapter/dglTolMax=-,5\" is no number: 0 is taken", ""},
+      {"adapter/chordHeight=2,x", "\"adapter/chordHeight=2,x\" is no number: 2 is taken", "2,x"},
       {"adapter/funit=furlong",
        "\"adapter/funit=furlong\" is none of mm, cm, m, km, in, ft, yd, KSTEL_UNIT, Default: "
        "Default "

@@ -20,6 +20,7 @@ constexpr size_t kLineLength = 4096;  // the rest of a longer line is lost
 constexpr int kIncludeDepth = 32;
 constexpr int kIncludeCount = 1000;
 constexpr char kCtrlZ = 26;
+constexpr char kByteOrderMark[] = "\xEF\xBB\xBF";  // some editors begin a text with it
 constexpr char kInclude[] = "#include=";
 
 struct Includes {
@@ -120,6 +121,7 @@ void readLines(dregNode* root, FILE* file, Includes* includes) {
       if (c != '\r' && line.size() < kLineLength) line += static_cast<char>(c);
       continue;
     }
+    if (number == 1 && line.starts_with(kByteOrderMark)) line.erase(0, strlen(kByteOrderMark));
     dpgMonitor(dregModule, DREG_MONITOR_OPEN, "%04d: %s\n", number++, line.c_str());
     if (!line.empty()) readLine(root, line, includes);
     if (last) return;

@@ -42,6 +42,12 @@ TEST_F(dregTest, LinesOfAFile) {
       {"children are sorted", "b/v=1\nA/v=2\nc/v=3\na/w=4\n", "A/v=2\nA/w=4\nb/v=1\nc/v=3\n"},
       {"comments and directives", ";a=1\n#other\n   ;=2\n", "   ;=2\n"},
       {"line ends", "a=1\r\n\r\n\nb=2\r\nc\r=3", "a=1\nb=2\nc=3\n"},
+      {"a byte order mark",
+       "\xEF\xBB\xBF"
+       "a=1\n\xEF\xBB\xBF"
+       "b=2",
+       "a=1\n\xEF\xBB\xBF"
+       "b=2\n"},
       {"the end of the text", "a=1\x1a\nb=2", "a=1\n"},
       {"a NUL ends it too", std::string("a=1\0b=2", 7), "a=1\n"},
       {"blanks belong to names and values", " a = 1 \n", " a = 1 \n"},

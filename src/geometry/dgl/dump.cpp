@@ -44,7 +44,7 @@ namespace {
 
 void open(const char* name, int32_t indent) { dpgPrint("%*c%s {\n", indent, ' ', name); }
 
-void close(int32_t indent) { dpgPrint("%*c}\n", indent, ' '); }
+void closeBrace(int32_t indent) { dpgPrint("%*c}\n", indent, ' '); }
 
 // The name takes eleven places.
 void vector(const char* name, const double v[3], int32_t indent) {
@@ -125,7 +125,7 @@ void dumpCurve(const dglCurve* curve, const char* name, int32_t indent, int32_t 
     case DGL_CURVE_PSLIST:
       dumpPoints(static_cast<const dglCurvePolyline*>(curve->data), indent + 2);
   }
-  close(indent);
+  closeBrace(indent);
 }
 
 }  // namespace
@@ -152,7 +152,7 @@ void dglMSCurveDumpBody(dglMSCurve* msCurve, const dglSettings& limits, int32_t 
   if (msCurve->flags) dpgPrint("%*cflags      : %x\n", indent + 2, ' ', msCurve->flags);
   dglCurveDump(msCurve->curve, indent + 2);
   dglAttrListDump(&msCurve->attributes, indent + 2);
-  close(indent);
+  closeBrace(indent);
 }
 
 void dglEdgeListDump(const dglEdgeList* list, const dglSettings& limits, int32_t indent) {
@@ -162,7 +162,7 @@ void dglEdgeListDump(const dglEdgeList* list, const dglSettings& limits, int32_t
     dpgPrint("%*cedge [%d] {\n", indent + 2, ' ', i);
     dglMSCurveDumpBody(list->curves[i], limits, indent + 2);
   }
-  close(indent);
+  closeBrace(indent);
 }
 
 // ---- Surfaces
@@ -240,7 +240,7 @@ void dglSurfaceDumpNamed(const dglSurface* surface, const char* name, int32_t in
     dpgPrint("%*coffset     : %0.16g\n", indent + 2, ' ', surface->offset);
   }
   dumpGeometry(surface, indent + 2);
-  close(indent);
+  closeBrace(indent);
 }
 
 void dglSurfaceDump(const dglSurface* surface, int32_t indent) {
@@ -263,7 +263,7 @@ void dglCoedgeDump(const dglEdge* edge, const dglSettings& limits, int32_t inden
       dglCurveDumpNamed(edge->secondaryPSCurve, "secondaryPSCurve", indent + 2);
     }
   }
-  close(indent);
+  closeBrace(indent);
 }
 
 void dglLoopDump(const dglLoop* loop, const dglSettings& limits, int32_t indent) {
@@ -273,7 +273,7 @@ void dglLoopDump(const dglLoop* loop, const dglSettings& limits, int32_t indent)
   for (const dglEdge* edge = loop->edges; edge; edge = edge->next) {
     dglCoedgeDump(edge, limits, indent + 2);
   }
-  close(indent);
+  closeBrace(indent);
 }
 
 void dglFaceDump(const dglFace* face, const dglSettings& limits, int32_t indent) {
@@ -292,7 +292,7 @@ void dglFaceDump(const dglFace* face, const dglSettings& limits, int32_t indent)
     dglLoopDump(loop, limits, indent + 2);
   }
   dglAttrListDump(&face->attributes, indent + 2);
-  close(indent);
+  closeBrace(indent);
 }
 
 void dglAttrListDump(const dpgAttrList* list, int32_t indent) {
@@ -304,6 +304,6 @@ void dglAttrListDump(const dpgAttrList* list, int32_t indent) {
     for (int32_t k = 0; k < entry->count; k++) {
       dpgPrint("%*c[%d] : \"%s\"\n", indent + 4, ' ', k, entry->values[k]);
     }
-    close(indent);
+    closeBrace(indent);
   }
 }

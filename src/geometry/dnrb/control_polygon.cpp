@@ -157,3 +157,7 @@ int dnrbControlPolygonTransform(dnrbControlPolygon* polygon, const double target
   dnrbPointsTransform(polygon->controlPointCount, polygon->controlPoints, matrix);
   return 0;
 }
+
+void dnrbPairSwap(void* pair[2]) {
+  if (pair[0] && pair[1]) std::swap(pair[0], pair[1]);
+}

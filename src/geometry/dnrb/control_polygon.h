@@ -57,3 +57,6 @@ int dnrbControlPolygonTransform(dnrbControlPolygon* polygon, const double target
                                 const double targetZ[3], const double sourceOrigin[3],
                                 const double sourceX[3], const double sourceY[3],
                                 const double sourceZ[3]);
+
+// Exchanges the two pointers unless one of them is null.
+void dnrbPairSwap(void* pair[2]);

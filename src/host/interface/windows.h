@@ -9,6 +9,9 @@ ZEM_FUNCTION(ZemWindowCurrentSet, (int, window))
 ZEM_FUNCTION(ZemWindowRepaint, (int, window))
 ZEM_FUNCTION(ZemWindowDelete, (int, window))
 ZEM_FUNCTION(ZemObjectwindowMdlnameCreate, (const char16_t*, name), (int, type), (int*, window))
+// A further window, for a model that none shows; else ZEM_TK_E_IN_USE.
+ZEM_FUNCTION(ZemAccessorywindowWithTreeMdlnameCreate, (const char16_t*, name), (int, type),
+             (int, unused), (int*, window))
 
 // From the model to the window, and to the window's logical units, in which texts on the screen are.
 ZEM_FUNCTION(ZemWindowCurrentMatrixGet, (int, window), (double*, matrix))

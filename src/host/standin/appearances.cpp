@@ -20,13 +20,17 @@ namespace {
 // What an assembly gives to components and faces below it.
 struct Overrides {
   std::vector<Override> list;
+  std::unordered_map<int, Appearance> components;  // its own ones among them
 };
 
 const Appearance* findAppearance(const ZemModelitem* item) {
   Model* model = modelOf(item->owner);
   const Appearances& appearances = model->record<Appearances>();
   if (item->type == ZEM_ITEM_SURFACE) return lookUp(appearances.faces, item->id);
-  if (model->findFeature(item->id)) return lookUp(appearances.components, item->id);
+  if (model->findFeature(item->id)) {
+    const Appearance* own = lookUp(appearances.components, item->id);
+    return own ? own : lookUp(model->record<Overrides>().components, item->id);
+  }
   return appearances.model ? &*appearances.model : nullptr;
 }
 
@@ -143,7 +147,12 @@ void host::addOverrides(const std::vector<Override>& overrides, Model* model,
 void host::readAppearances(JsonObject& json, Model* model) {
   Appearances& appearances = model->record<Appearances>();
   appearances.model = readAppearance(json);
-  model->record<Overrides>().list = readOverrides(json, *model);
+  Overrides& overrides = model->record<Overrides>();
+  overrides.list = readOverrides(json, *model);
+  for (const auto& [on, appearance] : overrides.list) {
+    if (on.type != ZEM_ITEM_COMPONENT_PATH || on.path.size() != 1) continue;
+    overrides.components.emplace(on.path[0], Appearance{appearance, std::nullopt});
+  }
   json.forEach("components",
                [&](JsonObject& item) { readAppearanceOf(item, &appearances.components); });
   json.forEach("faces", [&](JsonObject& item) { readAppearanceOf(item, &appearances.faces); });

@@ -1,23 +1,48 @@
 #include "host/standin/json.h"
 
 #include <fstream>
+#include <set>
 #include <stdexcept>
+#include <vector>
 
 using nlohmann::json;
 
 namespace host {
+
+namespace {
+
+// Parses a text in which each object has each of its keys once: of two equal keys the parser alone would
+// keep the last and lose the other's value.
+json parseWithKeysOnce(const std::string& text) {
+  std::vector<std::set<std::string>> keys;  // of the objects that are open, the innermost last
+  return json::parse(text, [&](int, json::parse_event_t event, json& parsed) {
+    if (event == json::parse_event_t::object_start) {
+      keys.emplace_back();
+    } else if (event == json::parse_event_t::object_end) {
+      keys.pop_back();
+    } else if (event == json::parse_event_t::key) {
+      const auto key = parsed.get<std::string>();
+      if (!keys.back().insert(key).second) {
+        throw std::runtime_error("an object has the key \"" + key + "\" twice");
+      }
+    }
+    return true;
+  });
+}
+
+}  // namespace
 
 json readJson(const std::string& file) {
   std::ifstream stream(file, std::ios::binary);
   if (!stream) throw std::runtime_error(file + ": can't be opened");
   const std::string text(std::istreambuf_iterator<char>(stream), {});
   try {
-    return json::parse(text);
+    return parseWithKeysOnce(text);
   } catch (const json::exception& e) {
     const std::string fault =
         e.what();  // "[json.exception.parse_error.101] parse error at line 2 ..."
     throw std::runtime_error(file + ": " + fault.substr(fault.find("] ") + 2));
-  }
+  } catch (const std::runtime_error& e) { throw std::runtime_error(file + ": " + e.what()); }
 }
 
 JsonFile::JsonFile(const std::string& name, const json& changes)

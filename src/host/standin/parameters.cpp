@@ -15,13 +15,14 @@ using namespace host;
 namespace {
 
 // By type and id of the item that has them. A model is an item with the id 0.
-struct Parameters {
+struct ParameterLists {
   std::map<std::pair<int, int>, std::vector<Parameter>> of;
 };
 
 const std::vector<Parameter>& parametersOf(const ZemModelitem* item) {
   static const std::vector<Parameter> none;
-  const auto* found = lookUp(modelOf(item->owner)->record<Parameters>().of, {item->type, item->id});
+  const auto* found =
+      lookUp(modelOf(item->owner)->record<ParameterLists>().of, {item->type, item->id});
   return found ? *found : none;
 }
 
@@ -122,13 +123,13 @@ std::vector<Parameter> host::readParameterList(JsonObject& json, const char* key
 
 bool host::addParameter(const ZemModelitem* owner, const Parameter& parameter) {
   if (find(owner, parameter.name)) return false;
-  modelOf(owner->owner)->record<Parameters>().of[{owner->type, owner->id}].push_back(parameter);
+  modelOf(owner->owner)->record<ParameterLists>().of[{owner->type, owner->id}].push_back(parameter);
   return true;
 }
 
 Parameter* host::ownParameter(const ZemParameter* parameter) {
   const ZemModelitem& owner = parameter->owner;
-  auto* list = lookUp(modelOf(owner.owner)->record<Parameters>().of, {owner.type, owner.id});
+  auto* list = lookUp(modelOf(owner.owner)->record<ParameterLists>().of, {owner.type, owner.id});
   if (!list) return nullptr;
   const std::string name = plat::ToUtf8(parameter->name);
   for (Parameter& one : *list) {
@@ -141,13 +142,13 @@ bool host::removeParameter(const ZemParameter* parameter) {
   const Parameter* found = ownParameter(parameter);
   if (!found) return false;
   const ZemModelitem& owner = parameter->owner;
-  auto& list = modelOf(owner.owner)->record<Parameters>().of[{owner.type, owner.id}];
+  auto& list = modelOf(owner.owner)->record<ParameterLists>().of[{owner.type, owner.id}];
   list.erase(list.begin() + (found - list.data()));
   return true;
 }
 
 void host::readParameters(JsonObject& json, Model* model) {
-  auto& of = model->record<Parameters>().of;
+  auto& of = model->record<ParameterLists>().of;
   of[{model->type, 0}] = readParameterList(json, "parameters");
   for (const char* list : {"features", "components", "datums", "welds", "rods", "processes"}) {
     json.forEach(list, [&](JsonObject& item) {

@@ -7,6 +7,7 @@
 #include "host/standin/serve.h"
 #include "host/standin/session.h"
 #include "host/standin/states.h"
+#include "platform/plat/text.h"
 
 using namespace host;
 
@@ -99,6 +100,12 @@ int ZemWindowDelete(int window) {
 }
 
 int ZemObjectwindowMdlnameCreate(const char16_t*, int, int* window) {
+  return windows.haveScreen ? answer(open(), window) : ZEM_TK_GENERAL_ERROR;
+}
+
+int ZemAccessorywindowWithTreeMdlnameCreate(const char16_t* name, int type, int, int* window) {
+  const Model* model = findModel(plat::ToUtf8(name), type);
+  if (model && isDisplayed(*model)) return ZEM_TK_E_IN_USE;
   return windows.haveScreen ? answer(open(), window) : ZEM_TK_GENERAL_ERROR;
 }
 

@@ -14,40 +14,6 @@ struct Code {
 constexpr Code kCodes[] = {{"H", "#"}, {"X", "!"},  {"b", "\\"}, {"f", "/"}, {"c", ":"}, {"s", "*"},
                            {"q", "?"}, {"u", "\""}, {"l", "<"},  {"m", ">"}, {"p", "|"}};
 
-xstring replaceHashCodes(xstring text) {
-  for (const Code& code : kCodes) {
-    const bool isHash = code.character[0] == '#';
-    text.Substitute(xstring("#", code.letter), isHash ? "##" : code.character);
-  }
-  escapeBlanks(text);
-  return text;
-}
-
-xstring replaceHashCharacters(xstring text) {
-  for (const Code& code : kCodes) text.Substitute(xstring("#", code.character), code.letter);
-  return text;
-}
-
-// "%" always goes; two characters behind it that are no number, or 0, stay.
-std::u16string decodePercentEscapes(const std::u16string& text) {
-  std::u16string result;
-  for (size_t i = 0; i < text.size(); i++) {
-    if (text[i] != '%') {
-      result += text[i];
-      continue;
-    }
-    const std::u16string pair = text.substr(i + 1, 2);
-    const char digits[2] = {pair.size() == 2 && pair[0] < 128 ? char(pair[0]) : ' ',
-                            pair.size() == 2 && pair[1] < 128 ? char(pair[1]) : ' '};
-    unsigned char code = 0;
-    std::from_chars(digits, digits + 2, code, 16);
-    if (code == 0 || pair.find(u'%') != pair.npos) continue;
-    result += char16_t(code);
-    i += 2;
-  }
-  return result;
-}
-
 // The names in the order of the key.
 constexpr int kOrder[] = {0, 5, 6, 1, 7, 2, 3, 4};
 
@@ -65,7 +31,7 @@ xstring makeClusterKey(const ndClusterNames& names) {
 }
 
 bool parseClusterKey(const xstring& key, ndClusterNames& names) {
-  xstring text(decodePercentEscapes(replaceHashCharacters(key).wide()).c_str());
+  xstring text = decodePercentEscapes(replaceHashCharacters(key));
   text.Substitute("!", "&");
   text.Substitute(kMark, "");
   std::u16string rest = text.wide();
@@ -79,3 +45,46 @@ bool parseClusterKey(const xstring& key, ndClusterNames& names) {
 }
 
 void escapeBlanks(xstring& text) { text.Substitute(" ", "%20"); }
+
+// ---- Characters
+
+xstring replaceHashCodes(xstring text) {
+  for (const Code& code : kCodes) {
+    const bool isHash = code.character[0] == '#';
+    text.Substitute(xstring("#", code.letter), isHash ? "##" : code.character);
+  }
+  escapeBlanks(text);
+  return text;
+}
+
+xstring replaceHashCharacters(xstring text) {
+  for (const Code& code : kCodes) text.Substitute(xstring("#", code.character), code.letter);
+  return text;
+}
+
+char16_t hexPairToChar(const xstring& text) {
+  const std::u16string_view pair = text.wide();
+  if (pair.size() != 2 || pair[0] > 127 || pair[1] > 127) return 0;
+  const char digits[2] = {static_cast<char>(pair[0]), static_cast<char>(pair[1])};
+  unsigned char code = 0;
+  std::from_chars(digits, digits + 2, code, 16);
+  return code;
+}
+
+xstring decodePercentEscapes(const xstring& text) {
+  if (text.IsEmpty()) return text;
+  const std::u16string_view all = text.wide();
+  std::u16string result;
+  for (size_t i = 0; i < all.size(); i++) {
+    if (all[i] != '%') {
+      result += all[i];
+      continue;
+    }
+    const std::u16string pair(all.substr(i + 1, 2));
+    const char16_t code = pair.find(u'%') == pair.npos ? hexPairToChar(pair.c_str()) : 0;
+    if (code == 0) continue;
+    result += code;
+    i += 2;
+  }
+  return result.c_str();
+}

@@ -18,3 +18,14 @@ bool parseClusterKey(const xstring& key, ndClusterNames& names);
 
 // Blanks become "%20".
 void escapeBlanks(xstring& text);
+
+// ---- Their characters
+
+xstring replaceHashCodes(xstring text);       // "#f" becomes "/", and a blank "%20"
+xstring replaceHashCharacters(xstring text);  // "#/" becomes "f"
+
+// "%41" becomes "A". "%" always goes; two characters behind it that are no number, or 0, stay.
+xstring decodePercentEscapes(const xstring& text);
+
+// 0x41 for "41"; 0 for what isn't a number of two characters.
+char16_t hexPairToChar(const xstring& text);

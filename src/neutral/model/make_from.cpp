@@ -6,7 +6,7 @@ std::vector<ndCommonAttribute> ndCommonAttributes(const xrtti& from, const xrtti
   std::vector<ndCommonAttribute> common;
   const auto& source = xrttiAs<xrttistruct>(from);
   const auto* version = xrttiAs<xrttistruct>(ND_Version_L05::rtti()).findAttr("ThisVersion", false);
-  for (const xrttiattr* attribute : xrttiAs<xrttistruct>(to).getAllAttrs(true)) {
+  for (const xrttiattr* attribute : xrttiAs<xrttistruct>(to).attributesWithBases()) {
     const xrttiattr* same = source.findAttr(attribute->name, true);
     if (same && attribute->setter && attribute != version &&
         same->getType().isAssignableFrom(attribute->getType())) {

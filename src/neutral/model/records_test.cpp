@@ -100,6 +100,9 @@ TEST(ClusterKey, IsParsedBack) {
   }
   ndClusterNames none;
   EXPECT_FALSE(parseClusterKey("x", none));
+  EXPECT_EQ(hexPairToChar("41"), u'A');
+  EXPECT_EQ(hexPairToChar("4"), 0);
+  EXPECT_EQ(hexPairToChar("zz"), 0);
 }
 
 TEST(NamedView, HasMatrices) {

@@ -20,13 +20,6 @@ xrchandle<ND_UnitDef_K01> createSIUnitDef(int length, int time, int mass, int te
 xrchandle<ND_UnitDef_K01> createSystemUnitDef(const xrchandle<ND_QuantType_K01>& quantity,
                                               const xrchandle<ND_UnitSystemDef_L03>& system);
 
-// Reads what these functions write, and what people type: "kg*mm/sec^2", "lbf/(in sec)", "N m".
-// What stands side by side belongs together: "J/kg K" is "J/(kg K)". The system's names come first,
-// then those in unit_expression.cpp. Base units of SI may run together, so "mA" is a metre ampere.
-// Null when the text is no unit, or names an unknown one.
-xrchandle<ND_UnitDef_K01> parseUnitExpression(
-    const xstring& text, const xrchandle<ND_UnitSystemDef_L03>& system = nullptr);
-
 // The units of SI or of a custom system; null for the other standard systems.
 xrchandle<ND_UnitSystemDefCustom_L03> getUnitSystemDefinition(
     const xrchandle<ND_UnitSystemDef_L03>& system);

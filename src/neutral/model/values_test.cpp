@@ -125,96 +125,17 @@ TEST(Units, RefuseWhatCantBeConverted) {
   EXPECT_FALSE(convertValueToUnit(value, unit("mm", 0.001), result));
   EXPECT_FALSE(convertValueToUnit(text, unit("mm", 0.001), result));
   EXPECT_FALSE(convertValueToUnit(makeRealValueK01(2, 0, nullptr), unit("?", 0), result));
-  const auto inUnit = [](double number, const char* unit) {
-    return makeRealValueK01(number, 0, parseUnitExpression(unit));
-  };
-  EXPECT_FALSE(convertValueToUnit(inUnit(5, "kg"), parseUnitExpression("mm"), result));
-  EXPECT_FALSE(convertValueToSI(inUnit(xrealNil, "mm"), result));
+  const Unit kilogram = createSIUnitDef(0, 0, 1, 0, 0, 0, 0);
+  const Unit metre = createSIUnitDef(1, 0, 0, 0, 0, 0, 0);
+  const Unit millimetre = createSystemUnitDef(quantity(1, 0, 0), millimetres());
+  EXPECT_FALSE(convertValueToUnit(makeRealValueK01(5, 0, kilogram), millimetre, result));
+  EXPECT_FALSE(convertValueToSI(makeRealValueK01(xrealNil, 0, millimetre), result));
   EXPECT_TRUE(result.isNull());
-  EXPECT_TRUE(convertValueToUnit(inUnit(5, "m"), parseUnitExpression("mm"), result));
+  EXPECT_TRUE(convertValueToUnit(makeRealValueK01(5, 0, metre), millimetre, result));
   EXPECT_TRUE(sameQuantType(nullptr, nullptr));
   EXPECT_FALSE(sameQuantType(nullptr, quantity(1, 0, 0)));
   ASSERT_TRUE(convertValueToUnit(makeRealValueK01(2, 0, nullptr), unit("mm", 0.001), result));
   EXPECT_EQ(result->getValue()->getReal(), 2000);
-}
-
-// The numbers are those of GNU units.
-TEST(Units, AreReadFromExpressions) {
-  const struct {
-    const char* text;
-    xrchandle<ND_QuantType_K01> quantity;
-    double scale;
-    double offset = 0;
-  } cases[] = {
-      {"kg*mm/sec^2", quantity(1, -2, 1), 1e-3},
-      {"msec^-2", quantity(1, -2, 0), 1},
-      {"kg / (mm sec^2)", quantity(-1, -2, 1), 1e3},
-      {"J/kg K", quantity(2, -2, 0, -1), 1},
-      {"J/kg*K", quantity(2, -2, 0, 1), 1},
-      {"N/mm^2", quantity(-1, -2, 1), 1e6},
-      {"lbf/in^2", quantity(-1, -2, 1), 6894.7572931683608},
-      {"slug", quantity(0, 0, 1), 14.593902937206364},
-      {"hp", quantity(2, -3, 1), 745.69987158227022},
-      {" ( ft ^2 / hr ) ^ -1 ", quantity(-2, 1, 0), 3600 / 0.09290304},
-      {"rpm", quantity(0, -1, 0, 0, 1), 0.10471975511965977},
-      {"F", quantity(0, 0, 0, 1), 5.0 / 9, 459.67 * 5 / 9},
-      {"(C)", quantity(0, 0, 0, 1), 1, 273.15},
-      {"W/m C", quantity(1, -3, 1, -1), 1},
-      {"1", quantity(0, 0, 0), 1},
-  };
-  for (const auto& c : cases) {
-    SCOPED_TRACE(c.text);
-    const Unit read = parseUnitExpression(c.text);
-    ASSERT_FALSE(read.isNull());
-    EXPECT_TRUE(sameQuantType(read->getType(), c.quantity));
-    EXPECT_DOUBLE_EQ(read->getScale(), c.scale);
-    EXPECT_DOUBLE_EQ(read->getOffset(), c.offset);
-  }
-  for (const char* text : {"",
-                           " ",
-                           "furlong",
-                           "kg*",
-                           "/sec",
-                           "kg//m",
-                           "(m",
-                           "m)",
-                           "m^",
-                           "m^x",
-                           "m^1.5",
-                           "2 m",
-                           "10",
-                           "m^999999999999",
-                           "m^-2147483648",
-                           "(m^99)^99",
-                           "(km^99)^9",
-                           "m+m",
-                           "mmm",
-                           "secm"}) {
-    EXPECT_TRUE(parseUnitExpression(text).isNull()) << text;
-  }
-  EXPECT_TRUE(parseUnitExpression(std::string(100000, '(').c_str()).isNull());
-}
-
-TEST(Units, AreReadAsTheyAreWritten) {
-  // A name that needs its system, one with a blank, and none at all.
-  const auto odd = unitSystem(unit("msec", 0.3), unit("lb ft", 7), unit("", 5.0 / 9, 0, "R"));
-  std::mt19937 random(2);
-  for (int round = 0; round < 300; round++) {
-    const auto exponent = [&] { return static_cast<int>(random() % 7) - 3; };
-    const auto type = xnew<ND_QuantType_K01_i>(exponent(), exponent(), exponent(), exponent(),
-                                               exponent(), exponent(), exponent(), 1, "");
-    const Unit si = parseUnitExpression(makeSIUnitName(type));
-    ASSERT_FALSE(si.isNull()) << makeSIUnitName(type).c_str();
-    EXPECT_TRUE(sameQuantType(si->getType(), type));
-    EXPECT_EQ(si->getScale(), 1);
-    for (const auto& system : {millimetres(), inches(), odd}) {
-      const Unit written = createSystemUnitDef(type, system);
-      const Unit read = parseUnitExpression(written->getExpression(), system);
-      ASSERT_FALSE(read.isNull()) << written->getExpression().c_str();
-      EXPECT_TRUE(sameQuantType(read->getType(), type)) << written->getExpression().c_str();
-      EXPECT_NEAR(read->getScale() / written->getScale(), 1, 1e-14);
-    }
-  }
 }
 
 // Whoever fills a unit gives what he knows.
@@ -238,7 +159,6 @@ TEST(Units, MayHaveNoOffset) {
   Unit unit;
   EXPECT_EQ(convertFromSI(300, quantity(0, 0, 0, 1), system, unit), 300);
   EXPECT_EQ(unit->getOffset(), 0);
-  EXPECT_EQ(parseUnitExpression("K", system)->getOffset(), 0);
 }
 
 TEST(Units, LengthsOfSystems) {
@@ -332,6 +252,15 @@ TEST(Parameters, OfTheSystemAreWrittenAsTexts) {
   EXPECT_EQ(read->get(1)->getDefinition()->getValueType(), ND_BOOL);
   EXPECT_EQ(read->get(1)->getValue()->getValue()->getBool(), 1);
   EXPECT_TRUE(readSystemParameters(xnew<xstringsequence>()).isNull());
+
+  const std::string both = std::string(texts->get(0).c_str()) + texts->get(1).c_str();
+  std::string_view input = both;
+  xrchandle<ND_Parameter_J03> parameter;
+  for (const char* name : {"A<&", kModified}) {
+    ASSERT_TRUE(readParameter(input, parameter));
+    EXPECT_EQ(parameter->getDefinition()->getTarnName(), name);
+  }
+  EXPECT_FALSE(readParameter(input, parameter));
 }
 
 TEST(Values, AreTextsInADictionary) {

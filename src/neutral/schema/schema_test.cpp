@@ -8,13 +8,12 @@
 #include "neutral/schema/records.h"
 #include "neutral/schema/types.h"
 #include "neutral/schema/views.h"
-#include "objects/serializer.h"
 #include "objects/traverser.h"
 
 namespace {
 
 std::vector<const xrttiattr*> attributesOf(const xrtti& type) {
-  if (type.kind() == xrttikind::structure) return xrttiAs<xrttistruct>(type).getAllAttrs(true);
+  if (type.kind() == xrttikind::structure) return xrttiAs<xrttistruct>(type).attributesWithBases();
   std::vector<const xrttiattr*> variants;
   if (type.kind() == xrttikind::unions) {
     for (const xrttimember& member : xrttiAs<xrttiunion>(type).members()) {
@@ -74,27 +73,29 @@ TEST(ndTypes, ABlankObjectHasNoValues) {
   }
 }
 
-// Each attribute gets a value, each collection an element.
-TEST(ndTypes, AFilledObjectIsReadBackEqual) {
+// Each attribute has a value, each collection an element.
+xrchandle<xobject> filled(const ndType& type) {
+  const xrtti& description = type.type();
+  const xrchandle<xobject> object = type.maker();
+  for (const xrttiattr* attribute : attributesOf(description)) {
+    if (!attribute->setter) continue;
+    const xany value = sample(attribute->getType());
+    attribute->setter(object, value);
+    EXPECT_EQ(attribute->getValue(object), value) << attribute->name;
+  }
+  if (auto* sequence = dynamic_cast<xbasesequence*>(object.get())) {
+    sequence->appendAny(sample(xrttiAs<xrttisequence>(description).getElementType()));
+  } else if (auto* dictionary = dynamic_cast<xbasedictionary*>(object.get())) {
+    dictionary->putAny("key", sample(xrttiAs<xrttidictionary>(description).getValueType()));
+  }
+  return object;
+}
+
+TEST(ndTypes, ObjectsWithTheSameValuesAreEqual) {
   for (const ndType& type : ndTypes()) {
-    const xrtti& description = type.type();
-    if (!type.maker || !description.isRefCounted()) continue;
-    SCOPED_TRACE(description.name());
-    const xrchandle<xobject> object = type.maker();
-    for (const xrttiattr* attribute : attributesOf(description)) {
-      if (!attribute->setter) continue;
-      const xany value = sample(attribute->getType());
-      attribute->setter(object, value);
-      EXPECT_EQ(attribute->getValue(object), value) << attribute->name;
-    }
-    if (auto* sequence = dynamic_cast<xbasesequence*>(object.get())) {
-      sequence->appendAny(sample(xrttiAs<xrttisequence>(description).getElementType()));
-    } else if (auto* dictionary = dynamic_cast<xbasedictionary*>(object.get())) {
-      dictionary->putAny("key", sample(xrttiAs<xrttidictionary>(description).getValueType()));
-    }
-    const xany copy = cipReadValue(cipWriteValue(xany(object)));
-    EXPECT_TRUE(cipCompare(xany(object), copy));
-    EXPECT_TRUE(cipCompare(copy, xany(object)));
+    if (!type.maker || !type.type().isRefCounted()) continue;
+    SCOPED_TRACE(type.type().name());
+    EXPECT_TRUE(cipCompare(xany(filled(type)), xany(filled(type))));
   }
 }
 
@@ -163,7 +164,7 @@ TEST(ndTypes, UnionsSayWhichVariantIsInUse) {
     EXPECT_EQ(label(), c.freshLabel);
     EXPECT_EQ(type.getMemberCount(), c.variants);
     type.getDiscriminator()->setter(object, 99);  // selects nothing, yet it is kept
-    EXPECT_TRUE(cipCompare(cipReadValue(cipWriteValue(xany(object))), xany(object)));
+    EXPECT_EQ(label(), 99);
     for (int i = 0; i < type.getMemberCount(); i++) {
       EXPECT_EQ(type.getMemberDiscriminator(i), c.firstLabel + i);
       type.getMember(i)->setter(object, sample(type.getMember(i)->getType()));
@@ -176,8 +177,7 @@ TEST(ndTypes, NewGraphicInformationHasItsOnlyVariant) {
   const xrchandle<ND_GraphicInfo_P30> graphics = xnew<ND_GraphicInfo_P30_i>();
   EXPECT_FALSE(graphics->getDefault().isNull());
   graphics->setDefault(nullptr);
-  const xrchandle<xobject> object = graphics;
-  EXPECT_TRUE(cipCompare(cipReadValue(cipWriteValue(xany(object))), xany(object)));
+  EXPECT_TRUE(graphics->getDefault().isNull());
 }
 
 TEST(ndTypes, NewSetsOfParametersAreEmpty) {

@@ -4,15 +4,88 @@
 #include <stdlib.h>
 #include <unistd.h>
 
+#include <cerrno>
+#include <cstdint>
+#include <cstring>
 #include <string>
 
 #include "platform/plat/path.h"
 
 namespace plat {
+namespace {
+
+// What a stream reads and writes. A child that the host forks shares the file and its position, and its
+// exit would write what the stream holds in memory once more, or move the position of a file that is read.
+// All of it is in the pointer that the C library keeps: nothing is left when a stream is never closed.
+class OwnFile {
+ public:
+  explicit OwnFile(int descriptor)
+      : value_(uint64_t{static_cast<uint32_t>(getpid())} << 32 |
+               static_cast<uint32_t>(descriptor)) {}
+  explicit OwnFile(void* cookie) : value_(reinterpret_cast<uint64_t>(cookie)) {}
+  void* Cookie() const { return reinterpret_cast<void*>(value_); }
+  int Descriptor() const { return static_cast<int>(value_); }
+  bool IsOwn() const { return getpid() == static_cast<pid_t>(value_ >> 32); }
+
+ private:
+  uint64_t value_;
+};
+
+ssize_t ReadOwn(void* cookie, char* buffer, size_t size) {
+  const OwnFile file(cookie);
+  ssize_t count = 0;
+  while (file.IsOwn() && (count = read(file.Descriptor(), buffer, size)) < 0 && errno == EINTR) {}
+  return count;
+}
+
+ssize_t WriteOwn(void* cookie, const char* bytes, size_t size) {
+  const OwnFile file(cookie);
+  if (!file.IsOwn()) return static_cast<ssize_t>(size);
+  size_t done = 0;
+  while (done < size) {
+    const ssize_t count = write(file.Descriptor(), bytes + done, size - done);
+    if (count < 0 && errno != EINTR) break;
+    if (count > 0) done += static_cast<size_t>(count);
+  }
+  return static_cast<ssize_t>(done);
+}
+
+int SeekOwn(void* cookie, off64_t* offset, int whence) {
+  const OwnFile file(cookie);
+  if (!file.IsOwn()) return 0;
+  const off64_t position = lseek(file.Descriptor(), *offset, whence);
+  if (position >= 0) *offset = position;
+  return position < 0 ? -1 : 0;
+}
+
+int CloseOwn(void* cookie) { return close(OwnFile(cookie).Descriptor()); }
+
+int FlagsOf(const char* mode) {
+  const bool isBoth = strchr(mode, '+');
+  int flags = isBoth ? O_RDWR : mode[0] == 'r' ? O_RDONLY : O_WRONLY;
+  if (mode[0] != 'r') flags |= O_CREAT | (mode[0] == 'a' ? O_APPEND : O_TRUNC);
+  return strchr(mode, 'x') ? flags | O_EXCL : flags;
+}
+
+}  // namespace
 
 FILE* Fopen(const char* name, const char* mode) {
   const std::string path = mode[0] == 'r' ? ExistingPath(name) : NewPath(name);
-  return fopen(path.c_str(), (std::string(mode) + "e").c_str());
+  const int descriptor = open(path.c_str(), FlagsOf(mode) | O_CLOEXEC, 0666);
+  if (descriptor < 0) return nullptr;
+  if (mode[0] == 'a') lseek(descriptor, 0, SEEK_END);
+  return Fdopen(descriptor, mode);
+}
+
+FILE* Fdopen(int descriptor, const char* mode) {
+  FILE* stream =
+      fopencookie(OwnFile(descriptor).Cookie(), mode, {ReadOwn, WriteOwn, SeekOwn, CloseOwn});
+  if (stream) {
+    stream->_fileno = descriptor;  // for fileno()
+  } else {
+    close(descriptor);
+  }
+  return stream;
 }
 
 int Open(const char* name, int flags, int mode) {
@@ -32,7 +105,9 @@ bool Rename(const char* from, const char* to) {
   return rename(NewPath(from).c_str(), NewPath(to).c_str()) == 0;
 }
 
-bool Mkdir(const char* name) { return mkdir(NewPath(name).c_str(), 0777) == 0; }
+bool Mkdir(const char* name, int mode) {
+  return mkdir(NewPath(name).c_str(), static_cast<mode_t>(mode)) == 0;
+}
 
 bool Rmdir(const char* name) { return rmdir(NewPath(name).c_str()) == 0; }
 

@@ -10,15 +10,17 @@
 
 namespace plat {
 
-// The stream and the descriptor are closed in child programs.
+// A stream of this process alone: whatever a forked child does with it, also at its exit, leaves the file
+// as it is. `mode` as for fopen().
 FILE* Fopen(const char* name, const char* mode);
-int Open(const char* name, int flags, int mode = 0666);  // -1 on failure
+FILE* Fdopen(int descriptor, const char* mode);  // the descriptor is the stream's from now on
+int Open(const char* name, int flags, int mode = 0666);  // closed in child programs; -1 on failure
 
 bool Stat(const char* name, struct stat* result);
 bool Access(const char* name, int mode);
 bool Remove(const char* name);                  // a file or a link, spelt exactly; never a folder
 bool Rename(const char* from, const char* to);  // `from` is spelt exactly
-bool Mkdir(const char* name);
+bool Mkdir(const char* name, int mode = 0777);
 bool Rmdir(const char* name);  // spelt exactly
 bool Chdir(const char* name);
 std::string GetCwd();

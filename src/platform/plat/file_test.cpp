@@ -8,6 +8,7 @@
 #include <cerrno>
 
 #include "platform/plat/find.h"
+#include "platform/plat/moves.h"
 #include "platform/plat/test_folder.h"
 
 namespace {
@@ -180,6 +181,32 @@ TEST(CopyFile, WhereTheUserMayNotReadOrWrite) {
   chmod((folder.path + "locked").c_str(), 0700);
 }
 
+// ---- Moving
+
+TEST(MoveToOtherDisk, LeavesBothNamesWhenTheSourceStays) {
+  const TestFolder folder;
+  const std::string to = folder.write("to", "old");
+  folder.write("locked/from", "new");
+  const std::string from = folder.path + "locked/from";
+  {
+    chmod((folder.path + "locked").c_str(), 0555);
+    chmod(folder.path.c_str(), 0777);
+    const OrdinaryUser user;
+    EXPECT_FALSE(plat::MoveToOtherDisk(from, to, true));
+    EXPECT_EQ(errno, EACCES);
+    EXPECT_FALSE(plat::MoveToOtherDisk(from, folder.path + "none", true));
+    EXPECT_EQ(folder.read("to"), "old");
+    EXPECT_FALSE(folder.has("none"));
+  }
+  chmod((folder.path + "locked").c_str(), 0755);
+  EXPECT_FALSE(plat::MoveToOtherDisk(from, to, false));
+  EXPECT_EQ(errno, EEXIST);
+  EXPECT_TRUE(plat::MoveToOtherDisk(from, to, true));
+  EXPECT_EQ(folder.read("to"), "new");
+  EXPECT_FALSE(std::filesystem::exists(from));
+  EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.path), {}), 2);
+}
+
 // ---- Temporary files
 
 TEST(Temporary, OnlyTheirUserGetsAtThem) {
@@ -206,6 +233,50 @@ TEST(Temporary, OnlyTheirUserGetsAtThem) {
   std::string nowhere = folder.path + "none/part-";
   EXPECT_EQ(plat::TemporaryFile(&nowhere), -1);
   EXPECT_EQ(errno, ENOENT);
+}
+
+// As when the host forks a child that ends with exit().
+TEST(File, AForkedChildLeavesStreamsAlone) {
+  const TestFolder folder;
+  folder.write("read", "abcdef");
+  FILE* from = plat::Fopen((folder.path + "read").c_str(), "rb");
+  FILE* to = plat::Fopen((folder.path + "written").c_str(), "wb");
+  EXPECT_EQ(getc(from), 'a');
+  fputs("once", to);
+  const pid_t child = fork();
+  if (child == 0) {
+    fflush(nullptr);
+    fclose(from);
+    fclose(to);
+    _exit(0);
+  }
+  waitpid(child, nullptr, 0);
+  char rest[16] = "";
+  EXPECT_EQ(fread(rest, 1, sizeof rest, from), 5u) << rest;
+  fclose(from);
+  fclose(to);
+  EXPECT_EQ(folder.read("written"), "once");
+}
+
+TEST(File, StreamsOpenAsTheirModesSay) {
+  const struct {
+    const char* mode;
+    const char* result;  // of writing "new" to "earlier"; null: it can't be opened
+  } cases[] = {{"wb", "new"},      {"w+", "new"},     {"a", "earliernew"}, {"ab+", "earliernew"},
+               {"r+b", "newlier"}, {"rb", "earlier"}, {"w+x", nullptr}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.mode);
+    const TestFolder folder;
+    folder.write("file", "earlier");
+    FILE* file = plat::Fopen((folder.path + "file").c_str(), c.mode);
+    EXPECT_EQ(file != nullptr, c.result != nullptr);
+    if (!file) continue;
+    fputs("new", file);
+    EXPECT_GE(fileno(file), 3);
+    EXPECT_EQ(ftell(file), c.mode[0] == 'a' ? 10 : strcmp(c.mode, "rb") == 0 ? 0 : 3);
+    EXPECT_EQ(fclose(file), 0);
+    EXPECT_EQ(folder.read("file"), c.result);
+  }
 }
 
 }  // namespace

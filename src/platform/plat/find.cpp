@@ -1,11 +1,10 @@
 #include "platform/plat/find.h"
 
-#include <strings.h>
 #include <sys/stat.h>
 
 #include <algorithm>
-#include <cctype>
 
+#include "platform/plat/ascii.h"
 #include "platform/plat/folder_entries.h"
 #include "platform/plat/path.h"
 
@@ -23,8 +22,7 @@ bool MatchName(std::string_view pattern, std::string_view name) {
       star = p++;
       taken = n;
     } else if (p < pattern.size() &&
-               (pattern[p] == '?' || tolower(static_cast<unsigned char>(pattern[p])) ==
-                                         tolower(static_cast<unsigned char>(name[n])))) {
+               (pattern[p] == '?' || ToLower(pattern[p]) == ToLower(name[n]))) {
       p++;
       n++;
     } else if (star != std::string_view::npos) {
@@ -60,7 +58,7 @@ std::vector<FoundFile> Find(std::string_view pattern) {
   });
   if (!isWhole) return {};
   std::sort(files.begin(), files.end(), [](const FoundFile& a, const FoundFile& b) {
-    const int order = strcasecmp(a.name.c_str(), b.name.c_str());
+    const int order = CompareIgnoringCase(a.name, b.name);
     return order != 0 ? order < 0 : a.name < b.name;
   });
   return files;

@@ -1,4 +1,4 @@
-// What a move must not replace.
+// Moves that lose nothing: what they must not replace, and the way to another disk.
 #pragma once
 
 #include <sys/stat.h>
@@ -26,5 +26,30 @@ inline int WhyNotMoveOver(const std::string& from, const std::string& to) {
   }
   return S_ISREG(target.st_mode) && (target.st_mode & 0222) == 0 ? EACCES : 0;
 }
+
+// What is at a name, kept beside it while something else takes the name.
+//
+//   KeptFile old(name);
+//   if (!old.Keep()) return false;
+//   ...                                // another file is put there, in one step
+//   if (!isDone) old.PutBack();
+class KeptFile {
+ public:
+  explicit KeptFile(const std::string& name) : name_(name) {}
+  ~KeptFile();
+  KeptFile(const KeptFile&) = delete;
+
+  bool Keep();     // false with errno when something is there and can't be kept
+  void PutBack();  // when nothing was there, nothing is there again
+
+ private:
+  const std::string name_;
+  std::string copy_;
+  bool isKept_ = false;
+};
+
+// For a file or a link, where rename fails with EXDEV; a folder fails with that here, too. A failure, also that
+// `from` can't be removed, leaves both names as they were. Without `replaces`: EEXIST when something is at `to`.
+bool MoveToOtherDisk(const std::string& from, const std::string& to, bool replaces);
 
 }  // namespace plat

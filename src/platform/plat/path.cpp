@@ -1,12 +1,10 @@
 #include "platform/plat/path.h"
 
 #include <fcntl.h>
-#include <strings.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
 #include <algorithm>
-#include <cctype>
 #include <cmath>
 #include <cstdlib>
 #include <ctime>
@@ -16,12 +14,11 @@
 #include <utility>
 #include <vector>
 
+#include "platform/plat/ascii.h"
 #include "platform/plat/folder_entries.h"
 
 namespace plat {
 namespace {
-
-bool IsDriveLetter(char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); }
 
 bool IsThere(const std::string& path) {
   return faccessat(AT_FDCWD, path.c_str(), F_OK, AT_SYMLINK_NOFOLLOW) == 0;
@@ -30,7 +27,7 @@ bool IsThere(const std::string& path) {
 // ---- Folder listings, kept for names that aren't there: a job may ask for thousands of them
 
 bool SortsBefore(const std::string& a, const std::string& b) {
-  const int order = strcasecmp(a.c_str(), b.c_str());
+  const int order = CompareIgnoringCase(a, b);
   return order != 0 ? order < 0 : a < b;
 }
 
@@ -45,14 +42,18 @@ double Seconds(const timespec& time) {
   return static_cast<double>(time.tv_sec) + 1e-9 * static_cast<double>(time.tv_nsec);
 }
 
-SharedListing ReadListing(const char* folder, const timespec& modified) {
+bool IsSettled(const timespec& modified) {
   // File systems count time in steps of up to 10 ms, old ones in steps of 2 s without a fraction.
   const double step = modified.tv_nsec != 0 ? 0.01 : 2;
   timespec now;
   clock_gettime(CLOCK_REALTIME, &now);
+  return std::abs(Seconds(now) - Seconds(modified)) > 2 * step;
+}
+
+SharedListing ReadListing(const char* folder, const timespec& modified) {
   auto listing = std::make_shared<Listing>();
   listing->modified = modified;
-  listing->settled = std::abs(Seconds(now) - Seconds(modified)) > 2 * step;
+  listing->settled = IsSettled(modified);
 
   const bool isWhole = ForEachEntry(
       opendir(folder), [&](const dirent& entry) { listing->names.emplace_back(entry.d_name); });
@@ -61,21 +62,32 @@ SharedListing ReadListing(const char* folder, const timespec& modified) {
   return listing;
 }
 
-// What is in a folder ("" the current one), read again when it has changed.
-SharedListing ListFolder(const std::string& folder) {
+struct KnownFolder {
+  SharedListing listing;
+  timespec asked = {};  // its time when a single name was looked for
+};
+
+bool IsSameTime(const timespec& a, const timespec& b) {
+  return a.tv_sec == b.tv_sec && a.tv_nsec == b.tv_nsec;
+}
+
+// What is in a folder ("" the current one), read again when it has changed. `forOneName`: null for the first question
+// after a change, since whoever saves many files changes the folder each time.
+SharedListing ListFolder(const std::string& folder, bool forOneName = false) {
   constexpr size_t kMostNames = 1000000;  // about 50 MB
   static std::mutex lock;
-  static std::map<std::pair<dev_t, ino_t>, SharedListing> known;
+  static std::map<std::pair<dev_t, ino_t>, KnownFolder> known;
   static size_t nameCount;
 
   const char* path = folder.empty() ? "." : folder.c_str();
   struct stat info;
   if (stat(path, &info) != 0) return std::make_shared<Listing>();
   const std::lock_guard guard(lock);
-  SharedListing& listing = known[{info.st_dev, info.st_ino}];
-  if (listing && listing->settled && listing->modified.tv_sec == info.st_mtim.tv_sec &&
-      listing->modified.tv_nsec == info.st_mtim.tv_nsec) {
-    return listing;
+  auto& [listing, asked] = known[{info.st_dev, info.st_ino}];
+  if (listing && listing->settled && IsSameTime(listing->modified, info.st_mtim)) return listing;
+  if (forOneName && !(IsSameTime(asked, info.st_mtim) && IsSettled(info.st_mtim))) {
+    asked = info.st_mtim;
+    return nullptr;
   }
   if (listing) nameCount -= listing->names.size();
   listing = ReadListing(path, info.st_mtim);
@@ -93,11 +105,11 @@ SharedListing ListFolder(const std::string& folder) {
 std::string EntryIgnoringCase(const SharedListing& listing, const std::string& name) {
   auto entry = std::lower_bound(listing->names.begin(), listing->names.end(), name,
                                 [](const std::string& candidate, const std::string& wanted) {
-                                  return strcasecmp(candidate.c_str(), wanted.c_str()) < 0;
+                                  return CompareIgnoringCase(candidate, wanted) < 0;
                                 });
   std::string found;
   std::ptrdiff_t longest = -1;
-  for (; entry != listing->names.end() && strcasecmp(entry->c_str(), name.c_str()) == 0; entry++) {
+  for (; entry != listing->names.end() && IsSameIgnoringCase(*entry, name); entry++) {
     const auto alike = std::mismatch(name.begin(), name.end(), entry->begin()).first - name.begin();
     if (alike > longest) found = *entry;
     longest = std::max(longest, alike);
@@ -105,11 +117,24 @@ std::string EntryIgnoringCase(const SharedListing& listing, const std::string& n
   return found;
 }
 
+// The same for a folder by name. Looking at each entry takes less time than sorting them.
+std::string EntryIgnoringCase(const std::string& folder, const std::string& name) {
+  if (const SharedListing kept = ListFolder(folder, true)) return EntryIgnoringCase(kept, name);
+  auto listing = std::make_shared<Listing>();
+  const char first = ToLower(name[0]);
+  ForEachEntry(opendir(folder.empty() ? "." : folder.c_str()), [&](const dirent& entry) {
+    if (ToLower(entry.d_name[0]) != first || !IsSameIgnoringCase(entry.d_name, name)) return;
+    listing->names.emplace_back(entry.d_name);
+  });
+  std::sort(listing->names.begin(), listing->names.end(), SortsBefore);
+  return EntryIgnoringCase(listing, name);
+}
+
 // The entry NAME.NUMBER with the greatest number; "" when none.
 std::string NewestVersion(const SharedListing& listing, const std::string& name, bool ignoreCase) {
   const std::string begin = name + ".";
   const auto compare = [&](const std::string& entry) {
-    return strncasecmp(entry.c_str(), begin.c_str(), begin.size());
+    return CompareIgnoringCase(std::string_view(entry).substr(0, begin.size()), begin);
   };
   auto entry = std::lower_bound(
       listing->names.begin(), listing->names.end(), begin,
@@ -119,8 +144,7 @@ std::string NewestVersion(const SharedListing& listing, const std::string& name,
   for (; entry != listing->names.end() && compare(*entry) == 0; entry++) {
     const char* digits = entry->c_str() + begin.size();
     char* end = nullptr;
-    const long number =
-        isdigit(static_cast<unsigned char>(*digits)) ? strtol(digits, &end, 10) : -1;
+    const long number = IsDigit(*digits) ? strtol(digits, &end, 10) : -1;
     if (number <= newestNumber || *end || (!ignoreCase && !entry->starts_with(begin))) continue;
     newest = *entry;
     newestNumber = number;
@@ -133,13 +157,13 @@ std::string NewestVersion(const SharedListing& listing, const std::string& name,
 std::string LinuxPath(std::string_view name) {
   const bool longForm = name.starts_with("\\\\?\\");
   if (longForm) name.remove_prefix(4);
-  if (name.size() >= 2 && name[1] == ':' && IsDriveLetter(name[0])) {
+  if (name.size() >= 2 && name[1] == ':' && IsLetter(name[0])) {
     if (name[0] != 'c' && name[0] != 'C') return "";
     name.remove_prefix(2);
   } else if (longForm || name.starts_with("\\\\")) {
     return "";
   }
-  if (name.size() == 3 && strncasecmp(name.data(), "NUL", 3) == 0) return "/dev/null";
+  if (IsSameIgnoringCase(name, "NUL")) return "/dev/null";
   std::string path(name);
   std::replace(path.begin(), path.end(), '\\', '/');
   return path;
@@ -156,7 +180,7 @@ std::string ExistingPath(std::string_view name) {
     const size_t end = slash == std::string::npos ? path.size() : slash;
     std::string part = path.substr(begin, end - begin);
     if (!part.empty() && !IsThere(found + part)) {
-      part = EntryIgnoringCase(ListFolder(found), part);
+      part = EntryIgnoringCase(found, part);
       if (part.empty()) return path;
     }
     found += part;
@@ -191,7 +215,7 @@ bool HasOtherSpelling(std::string_view name) {
   const std::string file = path.substr(last);
   const SharedListing listing = ListFolder(path.substr(0, last));
   const auto compare = [&](const std::string& entry) {
-    return strncasecmp(entry.c_str(), file.c_str(), file.size());
+    return CompareIgnoringCase(std::string_view(entry).substr(0, file.size()), file);
   };
   auto entry = std::lower_bound(
       listing->names.begin(), listing->names.end(), file,

@@ -62,7 +62,9 @@ TEST(Path, AFolderIsListedAgainOnlyWhenItHasChanged) {
   EXPECT_EQ(plat::ExistingPath(at + "new.asm"), at + "NEW.asm");
 
   const auto time = setTime(1);
-  EXPECT_EQ(plat::ExistingPath(at + "late.asm"), at + "late.asm");
+  for (int time = 0; time < 2; time++) {  // the first question is about this name alone
+    EXPECT_EQ(plat::ExistingPath(at + "late.asm"), at + "late.asm");
+  }
   folder.write("LATE.asm", "");
   std::filesystem::last_write_time(at, time);
   EXPECT_EQ(plat::ExistingPath(at + "late.asm"), at + "late.asm") << "the list was read again";

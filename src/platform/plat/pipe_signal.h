@@ -1,5 +1,5 @@
-// Writing to a reader that is gone must not end the process by SIGPIPE: the host may handle the
-// signal for itself, so it is held back around the write alone.
+// A write that fails must not end the process by a signal: SIGPIPE when the reader is gone, SIGXFSZ beyond
+// a limit on file sizes. The host may handle them for itself, so they are held back around writes alone.
 #pragma once
 
 #include <signal.h>
@@ -9,30 +9,39 @@
 
 namespace plat {
 
-class PipeSignalHeld {
+// In this thread. What comes meanwhile is dropped at the end of the scope.
+class SignalHeld {
  public:
-  PipeSignalHeld() {
-    sigemptyset(&pipeSignal_);
-    sigaddset(&pipeSignal_, SIGPIPE);
+  explicit SignalHeld(int number) {
+    sigemptyset(&signal_);
+    sigaddset(&signal_, number);
     sigset_t pending;
     sigpending(&pending);
-    wasPending_ = sigismember(&pending, SIGPIPE) == 1;
-    pthread_sigmask(SIG_BLOCK, &pipeSignal_, &saved_);
+    wasPending_ = sigismember(&pending, number) == 1;
+    pthread_sigmask(SIG_BLOCK, &signal_, &saved_);
   }
-  ~PipeSignalHeld() {
+  ~SignalHeld() {
     const int error = errno;  // of the write
     const timespec noWait = {0, 0};
-    if (!wasPending_) sigtimedwait(&pipeSignal_, nullptr, &noWait);
+    if (!wasPending_) sigtimedwait(&signal_, nullptr, &noWait);
     pthread_sigmask(SIG_SETMASK, &saved_, nullptr);
     errno = error;
   }
-  PipeSignalHeld(const PipeSignalHeld&) = delete;
-  PipeSignalHeld& operator=(const PipeSignalHeld&) = delete;
+  SignalHeld(const SignalHeld&) = delete;
+  SignalHeld& operator=(const SignalHeld&) = delete;
 
  private:
-  sigset_t pipeSignal_;
+  sigset_t signal_;
   sigset_t saved_;
   bool wasPending_;
+};
+
+struct PipeSignalHeld : SignalHeld {
+  PipeSignalHeld() : SignalHeld(SIGPIPE) {}
+};
+
+struct FileSizeSignalHeld : SignalHeld {
+  FileSizeSignalHeld() : SignalHeld(SIGXFSZ) {}
 };
 
 }  // namespace plat

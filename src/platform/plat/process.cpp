@@ -76,8 +76,68 @@ class Streams {
   int error_ = 0;
 };
 
-// 0 or an errno value, also when the program itself can't be run.
-int Spawn(const std::vector<std::string>& arguments, const Surroundings& surroundings, pid_t* pid) {
+int StatusOf(int status) {
+  return WIFEXITED(status) ? WEXITSTATUS(status) : 128 + WTERMSIG(status);
+}
+
+// ---- Programs whose status the host would take
+//
+// A copy of this process stands between: it starts the program, waits for it, and writes two numbers into a
+// pipe, an errno value (0: started) and the status.
+
+bool HostTakesStatus() {
+  struct sigaction host;
+  return sigaction(SIGCHLD, nullptr, &host) == 0 &&
+         (host.sa_handler != SIG_DFL || (host.sa_flags & SA_NOCLDWAIT) != 0);
+}
+
+void Tell(int report, int number) {
+  if (write(report, &number, sizeof number) < 0) _exit(1);
+}
+
+// The next number, `missing` when none comes.
+int Told(int report, int missing) {
+  int number;
+  ssize_t count;
+  while ((count = read(report, &number, sizeof number)) < 0 && errno == EINTR) {}
+  return count == sizeof number ? number : missing;
+}
+
+// In the copy, where only system calls are safe and signals are held back: those to its group are for the
+// program.
+template <class Run>
+[[noreturn]] void Watch(const Run& run, bool ownGroup, int report) {
+  signal(SIGCHLD, SIG_DFL);
+  if (ownGroup) setpgid(0, 0);
+  pid_t program = -1;
+  const int error = run(&program);
+  Tell(report, error);
+  if (error != 0) _exit(1);
+  // Else whoever reads the program's output would wait for this copy, too.
+  dup2(report, 0);
+  close_range(1, ~0U, 0);
+  int status = 0;
+  while (waitpid(program, &status, 0) < 0 && errno == EINTR) {}
+  Tell(0, StatusOf(status));
+  _exit(StatusOf(status));
+}
+
+template <class Run>
+int RunWatched(const Run& run, bool ownGroup, int report, pid_t* pid) {
+  sigset_t all, before;
+  sigfillset(&all);
+  pthread_sigmask(SIG_SETMASK, &all, &before);
+  *pid = _Fork();
+  if (*pid == 0) Watch(run, ownGroup, report);
+  const int error = *pid < 0 ? errno : 0;
+  pthread_sigmask(SIG_SETMASK, &before, nullptr);
+  return error;
+}
+
+// 0 or an errno value, also when the program itself can't be run. `report` is -1 or where a copy of this
+// process tells of it.
+int Spawn(const std::vector<std::string>& arguments, const Surroundings& surroundings, int report,
+          pid_t* pid) {
   if (arguments.empty()) return ENOENT;
   std::string program = FindProgram(surroundings.program ? surroundings.program : arguments[0]);
   if (program.empty()) return ENOENT;
@@ -99,14 +159,17 @@ int Spawn(const std::vector<std::string>& arguments, const Surroundings& surroun
   posix_spawnattr_setsigmask(&attributes, &signals);
   sigfillset(&signals);
   posix_spawnattr_setsigdefault(&attributes, &signals);
-  const int group = surroundings.ownGroup ? POSIX_SPAWN_SETPGROUP : 0;
+  const int group = surroundings.ownGroup && report < 0 ? POSIX_SPAWN_SETPGROUP : 0;
   posix_spawnattr_setflags(
       &attributes, static_cast<short>(POSIX_SPAWN_SETSIGMASK | POSIX_SPAWN_SETSIGDEF | group));
 
   const std::vector<std::string> environment =
       surroundings.environment ? *surroundings.environment : Environment();
-  const int error = posix_spawn(pid, program.c_str(), &actions, &attributes,
-                                Pointers(arguments).data(), Pointers(environment).data());
+  const std::vector<char*> words = Pointers(arguments), variables = Pointers(environment);
+  const auto run = [&](pid_t* id) {
+    return posix_spawn(id, program.c_str(), &actions, &attributes, words.data(), variables.data());
+  };
+  const int error = report < 0 ? run(pid) : RunWatched(run, surroundings.ownGroup, report, pid);
   posix_spawnattr_destroy(&attributes);
   posix_spawn_file_actions_destroy(&actions);
   return error;
@@ -126,28 +189,42 @@ bool Start(const std::vector<std::string>& arguments, int pipes, Child* child,
   *child = Child();
   int input[2] = {-1, -1};
   int output[2] = {-1, -1};
+  int report[2] = {-1, -1};
+  bool isWatched = surroundings.keepsStatus && HostTakesStatus();
   const bool piped = (!(pipes & CHILD_INPUT) || pipe2(input, O_CLOEXEC) == 0) &&
-                     (!(pipes & CHILD_OUTPUT) || pipe2(output, O_CLOEXEC) == 0);
+                     (!(pipes & CHILD_OUTPUT) || pipe2(output, O_CLOEXEC) == 0) &&
+                     (!isWatched || pipe2(report, O_CLOEXEC) == 0);
   int error = piped ? 0 : errno;
   if (piped) {
     Surroundings own = surroundings;
     if (pipes & CHILD_INPUT) own.streams[0] = input[0];
     if (pipes & CHILD_OUTPUT) own.streams[1] = output[1];
     if (pipes & CHILD_ERRORS_TOO) own.streams[2] = output[1];
-    error = Spawn(arguments, own, &child->pid);
+    error = Spawn(arguments, own, report[1], &child->pid);
+    if (error != 0 && isWatched) {  // a large host may have no memory for a copy
+      isWatched = false;
+      error = Spawn(arguments, own, -1, &child->pid);
+    }
   }
 
   CloseEnd(&input[0]);
   CloseEnd(&output[1]);
+  CloseEnd(&report[1]);
+  if (error == 0 && isWatched) {
+    error = Told(report[0], ECHILD);
+    if (error != 0) waitpid(child->pid, nullptr, 0);
+  }
   if (error != 0) {
     CloseEnd(&input[1]);
     CloseEnd(&output[0]);
+    CloseEnd(&report[0]);
     child->pid = -1;
     errno = error;
     return false;
   }
   child->input = input[1];
   child->output = output[0];
+  child->report = report[0];
   return true;
 }
 
@@ -156,10 +233,10 @@ int Wait(const Child& child, int milliseconds) {
   for (int pause = 1;; pause = std::min(2 * pause, kLongestPause)) {
     int status = 0;
     const pid_t ended = waitpid(child.pid, &status, milliseconds < 0 ? 0 : WNOHANG);
-    if (ended == child.pid) {
-      return WIFEXITED(status) ? WEXITSTATUS(status) : 128 + WTERMSIG(status);
+    if (ended == child.pid) return StatusOf(status);
+    if (ended < 0 && errno != EINTR) {
+      return child.report < 0 ? STATUS_LOST : Told(child.report, STATUS_LOST);
     }
-    if (ended < 0 && errno != EINTR) return STATUS_LOST;
     if (milliseconds >= 0 && TickMs() >= end) return -1;
     if (ended == 0) SleepMs(pause);
   }
@@ -180,6 +257,7 @@ void Kill(const Child& child, int graceMs) {
 void ClosePipes(Child* child) {
   CloseEnd(&child->input);
   CloseEnd(&child->output);
+  CloseEnd(&child->report);
 }
 
 int BytesWaiting(int descriptor) {

@@ -13,6 +13,7 @@ struct Child {
   pid_t pid = -1;
   int input = -1;   // writes to its standard input
   int output = -1;  // reads its standard output, and its standard error when asked for
+  int report = -1;  // for Wait, of a program that `keepsStatus`
 };
 
 enum ChildPipes { CHILD_INPUT = 1, CHILD_OUTPUT = 2, CHILD_ERRORS_TOO = 4 };
@@ -27,6 +28,9 @@ struct Surroundings {
   std::array<int, 3> streams = {-1, -1, -1};
   // Kill ends what the program started, too, and an interrupt from the keyboard doesn't reach it.
   bool ownGroup = true;
+  // Wait knows the exit status also in a host that ignores SIGCHLD, or whose handler waits for any child.
+  // The program is a child of another process there, which `pid` names.
+  bool keepsStatus = false;
 };
 
 // Starts the program, found along PATH when it has no folder. Standard streams without a pipe are those
@@ -36,6 +40,7 @@ bool Start(const std::vector<std::string>& arguments, int pipes, Child* child,
            const Surroundings& surroundings = {});
 
 // The host takes the status of a program that has ended when it ignores SIGCHLD or waits for any child.
+// `keepsStatus` helps.
 constexpr int STATUS_LOST = 1000;
 
 // Waits at most `milliseconds` (-1: without end). Returns the exit status, 128 + the signal that

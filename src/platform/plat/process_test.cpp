@@ -3,10 +3,13 @@
 #include <fcntl.h>
 #include <gtest/gtest.h>
 #include <signal.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
 #include <cerrno>
 #include <cstdio>
+#include <map>
+#include <utility>
 
 #include "platform/plat/env.h"
 #include "platform/plat/file.h"
@@ -117,6 +120,35 @@ TEST(Process, AnEndWithoutAStatusIsAnEnd) {
   signal(SIGCHLD, handler);
   ASSERT_TRUE(started);
   EXPECT_EQ(status, plat::STATUS_LOST);
+}
+
+void reapAny(int) {
+  while (waitpid(-1, nullptr, WNOHANG) > 0) {}
+}
+
+TEST(Process, TheStatusIsKeptFromTheHost) {
+  for (const auto host : {SIG_IGN, reapAny}) {
+    const auto before = signal(SIGCHLD, host);
+    for (const auto& [lines, status] : std::map<std::string, int>{
+             {"cat; exit 3", 3}, {"kill -KILL $$", 137}, {"exec >&-; sleep 0.1; exit 4", 4}}) {
+      SCOPED_TRACE(lines);
+      plat::Child child;
+      EXPECT_TRUE(plat::Start({"sh", "-c", lines}, plat::CHILD_INPUT | plat::CHILD_OUTPUT, &child,
+                              {.keepsStatus = true}));
+      close(std::exchange(child.input, -1));
+      EXPECT_EQ(ReadAll(child.output), "");
+      EXPECT_EQ(plat::Wait(child, 10000), status);
+      plat::ClosePipes(&child);
+    }
+    plat::Child child;
+    EXPECT_FALSE(plat::Start({"/"}, 0, &child, {.keepsStatus = true}));
+    EXPECT_TRUE(plat::Start({"sleep", "100"}, 0, &child, {.keepsStatus = true}));
+    const int64_t start = plat::TickMs();
+    plat::Kill(child, 30000);
+    EXPECT_LT(plat::TickMs() - start, 20000) << "it heard the request";
+    plat::ClosePipes(&child);
+    signal(SIGCHLD, before);
+  }
 }
 
 TEST(Process, NobodyElsesProcessIsKilled) {

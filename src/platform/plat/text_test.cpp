@@ -1,6 +1,11 @@
 #include "platform/plat/text.h"
 
 #include <gtest/gtest.h>
+#include <strings.h>
+
+#include <random>
+
+#include "platform/plat/ascii.h"
 
 namespace {
 
@@ -34,6 +39,24 @@ TEST(Text, CodePages) {
   EXPECT_FALSE(plat::ToCodePage("CP1252", "a\u30c6b", &text));
   EXPECT_EQ(text, "a?b");
   EXPECT_FALSE(plat::FromCodePage("no such page", "a", &text));
+}
+
+// The test's own process has the "C" locale.
+TEST(Ascii, OrderIsThatOfTheCLocale) {
+  std::mt19937 random(3);
+  const auto make = [&] {
+    std::string text;
+    for (auto length = random() % 4; length > 0; length--) text += "aAiIzZ_[\x80"[random() % 9];
+    return text;
+  };
+  for (int i = 0; i < 3000; i++) {
+    const std::string a = make(), b = make();
+    const int expected = strcasecmp(a.c_str(), b.c_str());
+    ASSERT_EQ(plat::CompareIgnoringCase(a, b) < 0, expected < 0) << a << " " << b;
+    ASSERT_EQ(plat::IsSameIgnoringCase(a, b), expected == 0) << a << " " << b;
+    ASSERT_EQ(plat::StartsIgnoringCase(a, b), strncasecmp(a.c_str(), b.c_str(), b.size()) == 0)
+        << a << " " << b;
+  }
 }
 
 }  // namespace

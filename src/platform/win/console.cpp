@@ -12,15 +12,15 @@
 #include <utility>
 #include <vector>
 
+#include "platform/plat/caught_signal.h"
 #include "platform/win/error.h"
 #include "platform/win/handle.h"
-#include "platform/win/signals.h"
 
 namespace win {
 namespace {
 
 struct Source {
-  CaughtSignal caught;
+  plat::CaughtSignal caught;
   ConsoleSignal signal;
   std::atomic<bool> isRefused = false;  // sent again, for the host
 };

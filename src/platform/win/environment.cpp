@@ -1,10 +1,9 @@
-#include <strings.h>
-
 #include <algorithm>
 #include <cstring>
 #include <optional>
 #include <string>
 
+#include "platform/plat/ascii.h"
 #include "platform/plat/env.h"
 #include "platform/plat/growing_list.h"
 #include "platform/plat/module.h"
@@ -42,9 +41,7 @@ std::string nameIn(const std::string& assignment) {
   return assignment.substr(0, assignment.find('='));
 }
 
-bool isEqual(const std::string& a, const std::string& b) {
-  return strcasecmp(a.c_str(), b.c_str()) == 0;
-}
+bool isEqual(const std::string& a, const std::string& b) { return plat::IsSameIgnoringCase(a, b); }
 
 // With the name as Linux knows it; null for another variable.
 const char* findFolderList(const std::string& name) {

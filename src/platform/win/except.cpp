@@ -9,8 +9,8 @@
 #include <iterator>
 #include <optional>
 
+#include "platform/plat/caught_signal.h"
 #include "platform/win/shared.h"
-#include "platform/win/signals.h"
 
 namespace win {
 
@@ -62,7 +62,7 @@ struct GuardedThread {
   Guard* innermost = nullptr;
   bool isCrashing = false;  // a filter runs within the signal handler
 
-  SignalHandler handler = crash;  // of the thread's module
+  plat::SignalHandler handler = crash;  // of the thread's module
   GuardedThread* next = nullptr;
   SignalStack stack;
 };
@@ -73,7 +73,7 @@ namespace {
 void catchCrashes(Shared* state) {
   constexpr int kNumbers[] = {SIGSEGV, SIGBUS, SIGFPE, SIGILL};
   for (size_t i = 0; i < std::size(kNumbers); i++) {
-    CaughtSignal& signal = state->crashes[i];
+    plat::CaughtSignal& signal = state->crashes[i];
     signal.number = kNumbers[i];
     if (state->firstGuarded) {
       signal.take(state->firstGuarded->handler);
@@ -162,7 +162,7 @@ void crash(int number, siginfo_t* info, void* context) {
     if (Guard* guard = takerOf(FailureOf(number, info, context))) siglongjmp(guard->place, 1);
     thread->isCrashing = false;
   }
-  for (CaughtSignal& signal : shared()->crashes) {
+  for (plat::CaughtSignal& signal : shared()->crashes) {
     if (signal.number == number) signal.passOn(info, context);
   }
 }

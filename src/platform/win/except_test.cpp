@@ -8,7 +8,7 @@
 #include <stdexcept>
 #include <thread>
 
-#include "platform/win/signals.h"
+#include "platform/plat/caught_signal.h"
 
 using namespace win;
 
@@ -156,10 +156,10 @@ TEST(Guard, OtherThreadsCrashIntoTheHostsHandler) {
 
 // Each has a copy of the handler. The one that caught the signal first may be unloaded first.
 TEST(Guard, ModulesTakeOverFromEachOther) {
-  const SignalHandler first = [](int, siginfo_t*, void*) {};
-  const SignalHandler second = [](int, siginfo_t*, void*) { hostCalls++; };
+  const plat::SignalHandler first = [](int, siginfo_t*, void*) {};
+  const plat::SignalHandler second = [](int, siginfo_t*, void*) { hostCalls++; };
   void* const host = handlerOf(SIGUSR1);
-  CaughtSignal signal = {SIGUSR1, nullptr, {}};
+  plat::CaughtSignal signal = {SIGUSR1, nullptr, {}};
   signal.take(first);
   signal.take(second);
   EXPECT_EQ(handlerOf(SIGUSR1), reinterpret_cast<void*>(second));

@@ -1,5 +1,4 @@
 #include <fcntl.h>
-#include <strings.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -7,6 +6,7 @@
 #include <cstdio>
 #include <filesystem>
 
+#include "platform/plat/ascii.h"
 #include "platform/plat/file.h"
 #include "platform/plat/moves.h"
 #include "platform/plat/path.h"
@@ -42,34 +42,6 @@ bool renameToNew(const std::string& from, const std::string& to) {
   return rename(from.c_str(), to.c_str()) == 0;
 }
 
-// The same link at another place. What it replaces stays until then.
-bool copyLink(const std::string& from, const std::string& to, bool onlyNew) {
-  std::error_code error;
-  const std::string target = std::filesystem::read_symlink(from, error);
-  const std::string made = onlyNew ? to : to + ".link-" + std::to_string(getpid());
-  if (symlink(target.c_str(), made.c_str()) != 0) return false;
-  if (onlyNew || rename(made.c_str(), to.c_str()) == 0) return true;
-  const int reason = errno;
-  unlink(made.c_str());
-  errno = reason;
-  return false;
-}
-
-// The one drive holds all disks, so callers don't expect that a file can't go from one to another.
-bool moveToOtherDisk(const std::string& from, const std::string& to, bool replaces) {
-  const bool isLink = plat::IsLink(from.c_str());
-  if (!isLink && plat::IsDirectory(from.c_str())) {
-    errno = EXDEV;
-    return false;
-  }
-  if (!(isLink ? copyLink : copy)(from, to, !replaces)) return false;
-  if (unlink(from.c_str()) == 0) return true;
-  const int reason = errno;
-  if (!replaces) unlink(to.c_str());
-  errno = reason;
-  return false;
-}
-
 bool isSameFile(const struct stat& a, const struct stat& b) {
   return a.st_dev == b.st_dev && a.st_ino == b.st_ino;
 }
@@ -83,7 +55,7 @@ bool areLinksOfOne(const std::string& from, const std::string& to) {
   struct stat a, b;
   if (lstat(from.c_str(), &a) != 0 || lstat(to.c_str(), &b) != 0) return false;
   if (!isSameFile(a, b) || a.st_nlink < 2) return false;
-  if (strcasecmp(nameOf(from).c_str(), nameOf(to).c_str()) != 0) return true;
+  if (!plat::IsSameIgnoringCase(nameOf(from), nameOf(to))) return true;
   return stat(folderOf(from).c_str(), &a) == 0 && stat(folderOf(to).c_str(), &b) == 0 &&
          !isSameFile(a, b);
 }
@@ -157,6 +129,8 @@ bool CopyFileA(const char* from, const char* to, bool onlyNew) {
   const std::string source = fileOf(from);
   const std::string target = source.empty() ? "" : fileAsSpelt(to);
   if (target.empty()) return false;
+  const bool isProtected = !onlyNew && plat::WhyNotMoveOver(source, target) == EACCES;
+  if (isProtected) return Fail(ERROR_ACCESS_DENIED);
   if (copy(source, target, onlyNew)) return true;
   if (errno == EEXIST) return Fail(ERROR_FILE_EXISTS);
   if (errno == EINVAL) return Fail(ERROR_FILE_IN_USE);  // onto itself
@@ -185,7 +159,8 @@ bool MoveFileExA(const char* from, const char* to, uint32_t flags) {
     return Fail(errno == EINVAL ? ERROR_FILE_IN_USE : ERROR_ACCESS_DENIED);
   }
   if (replaces ? renameOver(source, target) : renameToNew(source, target)) return true;
-  if (errno == EXDEV && moveToOtherDisk(source, target, replaces)) return true;
+  // The one drive holds all disks, so callers don't expect that a file can't go from one to another.
+  if (errno == EXDEV && plat::MoveToOtherDisk(source, target, replaces)) return true;
   return failForOneOf(source, target);
 }
 
@@ -219,7 +194,7 @@ bool DeleteFileW(const char16_t* name) { return DeleteFileA(narrowOf(name).c_str
 
 bool CreateDirectoryA(const char* name) {
   const std::string path = fileOf(name);
-  return !path.empty() && (mkdir(path.c_str(), 0777) == 0 || failFor(path));
+  return !path.empty() && (::mkdir(path.c_str(), 0777) == 0 || failFor(path));
 }
 
 bool CreateDirectoryW(const char16_t* name) { return CreateDirectoryA(narrowOf(name).c_str()); }
@@ -230,7 +205,7 @@ bool CreateDirectoryExA(const char* like, const char* name) {
   if (path.empty()) return false;
   struct stat info;
   if (stat(model.c_str(), &info) != 0) return failFor(model);
-  return mkdir(path.c_str(), info.st_mode & 0777) == 0 || failFor(path);
+  return ::mkdir(path.c_str(), info.st_mode & 0777) == 0 || failFor(path);
 }
 
 bool CreateDirectoryExW(const char16_t* like, const char16_t* name) {

@@ -42,10 +42,11 @@ int openDescriptor(const std::string& path, uint32_t access, uint32_t creation, 
   const auto open = [&](int how) {
     if (makesNew(creation)) how |= O_CREAT;
     if (creation == FILE_CREATE_NEW) how |= O_EXCL;
+    if (access & FILE_APPEND) how |= O_APPEND;
     return ::open(path.c_str(), how | O_CLOEXEC | O_NOCTTY, 0666);
   };
   if (access == 0 && creation == FILE_OPEN_EXISTING) return open(O_PATH);
-  if (!(access & FILE_WRITE) && !empties(creation)) return open(O_RDONLY);
+  if (!(access & (FILE_WRITE | FILE_APPEND)) && !empties(creation)) return open(O_RDONLY);
   // Shared locks need a readable descriptor.
   int descriptor = open(O_RDWR);
   if (descriptor < 0 && errno == EACCES && !(access & FILE_READ)) descriptor = open(O_WRONLY);
@@ -81,6 +82,25 @@ bool makeRange(uint64_t offset, uint64_t length, short type, struct flock* range
   range->l_start = static_cast<off_t>(offset);
   range->l_len = length > kLast - offset ? 0 : static_cast<off_t>(length);  // 0: to the end
   return true;
+}
+
+// An exclusive lock needs a writable descriptor: a file that is open for reading gets a second one, for its locks
+// alone. False when this user may not write the file.
+bool makeLockable(const Kept& object) {
+  const std::string self = "/proc/self/fd/" + std::to_string(object->descriptor);
+  const int descriptor = ::open(self.c_str(), O_RDWR | O_CLOEXEC | O_NOCTTY);
+  if (descriptor < 0) return false;
+  const SharedLock lock;
+  if (object->lockDescriptor < 0) {
+    object->lockDescriptor = descriptor;
+  } else {
+    ::close(descriptor);  // another thread was faster
+  }
+  return true;
+}
+
+int lockDescriptorOf(const Kept& object) {
+  return object->lockDescriptor >= 0 ? object->lockDescriptor : object->descriptor;
 }
 
 }  // namespace
@@ -209,10 +229,11 @@ bool LockFileEx(Handle file, uint32_t how, uint64_t offset, uint64_t length) {
   }
   if (length == 0) return true;
   const int command = how & LOCK_AT_ONCE ? F_OFD_SETLK : F_OFD_SETLKW;
-  while (endably([&] { return fcntl(object->descriptor, command, &range); }) != 0) {
+  while (endably([&] { return fcntl(lockDescriptorOf(object), command, &range); }) != 0) {
     if (errno == EINTR) continue;
     if (errno == EAGAIN || errno == EACCES) return Fail(ERROR_RANGE_LOCKED);
-    if (errno == EBADF) return Fail(ERROR_ACCESS_DENIED);  // opened for something else
+    if (errno == EBADF && object->lockDescriptor < 0 && makeLockable(object)) continue;
+    if (errno == EBADF || errno == EPERM) return Fail(ERROR_ACCESS_DENIED);
     return FailByErrno();
   }
   const SharedLock lock;
@@ -224,7 +245,10 @@ bool UnlockFileEx(Handle file, uint64_t offset, uint64_t length) {
   const Kept object(file, Kind::File);
   struct flock range;
   if (!object || !makeRange(offset, length, F_UNLCK, &range)) return false;
-  return length == 0 || fcntl(object->descriptor, F_OFD_SETLK, &range) == 0 || FailByErrno();
+  if (length == 0) return true;
+  const bool isFree = fcntl(object->descriptor, F_OFD_SETLK, &range) == 0;
+  const int second = object->lockDescriptor;
+  return (isFree && (second < 0 || fcntl(second, F_OFD_SETLK, &range) == 0)) || FailByErrno();
 }
 
 }  // namespace win

@@ -1,13 +1,12 @@
 #include "platform/win/find.h"
 
-#include <strings.h>
-
 #include <algorithm>
 #include <cerrno>
 #include <cstdlib>
 #include <string>
 #include <vector>
 
+#include "platform/plat/ascii.h"
 #include "platform/plat/find.h"
 #include "platform/plat/folder_entries.h"
 #include "platform/win/error.h"
@@ -37,7 +36,7 @@ bool matches(std::string_view pattern, const std::string& name) {
 }
 
 bool sortsBefore(const std::string& a, const std::string& b) {
-  const int order = strcasecmp(a.c_str(), b.c_str());
+  const int order = plat::CompareIgnoringCase(a, b);
   return order != 0 ? order < 0 : a < b;
 }
 

@@ -2,12 +2,12 @@
 
 #include <dlfcn.h>
 #include <link.h>
-#include <strings.h>
 
 #include <cstring>
 #include <filesystem>
 #include <string>
 
+#include "platform/plat/ascii.h"
 #include "platform/plat/file.h"
 #include "platform/plat/module.h"
 #include "platform/plat/path.h"
@@ -43,11 +43,11 @@ const struct SystemFunction {
 
 // The first row of its functions stands for a module. Null when it is none of the system.
 const SystemFunction* systemModule(std::string name) {
-  if (name.size() > 4 && strcasecmp(&name[name.size() - 4], ".dll") == 0) {
+  if (name.size() > 4 && plat::IsSameIgnoringCase(&name[name.size() - 4], ".dll")) {
     name.resize(name.size() - 4);
   }
   for (const SystemFunction& row : kSystemFunctions) {
-    if (strcasecmp(row.module, name.c_str()) == 0) return &row;
+    if (plat::IsSameIgnoringCase(row.module, name)) return &row;
   }
   return nullptr;
 }

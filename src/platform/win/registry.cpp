@@ -25,6 +25,7 @@
 #include <string_view>
 #include <vector>
 
+#include "platform/plat/ascii.h"
 #include "platform/plat/env.h"
 #include "platform/plat/path.h"
 #include "platform/plat/text.h"
@@ -64,9 +65,7 @@ bool isText(uint32_t type) {
   return type == REGISTRY_TEXT || type == REGISTRY_EXPAND_TEXT || type == REGISTRY_TEXTS;
 }
 
-bool isSame(const std::string& a, const std::string& b) {
-  return strcasecmp(a.c_str(), b.c_str()) == 0;
-}
+bool isSame(const std::string& a, const std::string& b) { return plat::IsSameIgnoringCase(a, b); }
 
 template <class List, class Member>
 auto findName(List& list, Member name, const std::string& wanted) {
@@ -82,7 +81,7 @@ Key* findKey(Keys& keys, const std::string& path) {
 // Whether `path` lies in the key `parent`, directly or deeper.
 bool isWithin(const std::string& path, const std::string& parent) {
   return path.size() > parent.size() && path[parent.size()] == '\\' &&
-         strncasecmp(path.c_str(), parent.c_str(), parent.size()) == 0;
+         plat::StartsIgnoringCase(path, parent);
 }
 
 // ---- Lines

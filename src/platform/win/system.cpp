@@ -2,18 +2,17 @@
 
 #include <pwd.h>
 #include <sched.h>
-#include <strings.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
 #include <algorithm>
-#include <cctype>
 #include <climits>
 #include <cstring>
 #include <fstream>
 #include <set>
 #include <utility>
 
+#include "platform/plat/ascii.h"
 #include "platform/plat/env.h"
 #include "platform/win/error.h"
 #include "platform/win/texts.h"
@@ -61,15 +60,15 @@ constexpr struct {
     {"en_GB", 0x0809}, {"en", 0x0409},    {"es", 0x0C0A},    {"fr_CA", 0x0C0C}, {"fr", 0x040C},
     {"he", 0x040D},    {"hu", 0x040E},    {"it", 0x0410},    {"ja", 0x0411},    {"ko", 0x0412},
     {"pl", 0x0415},    {"pt_BR", 0x0416}, {"pt", 0x0816},    {"ru", 0x0419},    {"sk", 0x041B},
-    {"sl", 0x0424},    {"tr", 0x041F},    {"zh_HK", 0x0C04}, {"zh_TW", 0x0404}, {"zh", 0x0804},
+    {"sl", 0x0424},    {"tr", 0x041F},    {"zh_HK", 0x0C04}, {"zh_MO", 0x1404}, {"zh_TW", 0x0404},
+    {"zh", 0x0804},
 };
 constexpr uint32_t kEnglish = 0x0409;
 
 // "de" is the beginning of "de" and "de_DE.UTF-8", but not of "dev".
 bool isOf(const char* locale, const char* language) {
   const size_t length = strlen(language);
-  return strncasecmp(locale, language, length) == 0 &&
-         !isalpha(static_cast<unsigned char>(locale[length]));
+  return plat::StartsIgnoringCase(locale, language) && !plat::IsLetter(locale[length]);
 }
 
 // ---- Folders

@@ -5,6 +5,7 @@
 #include "foundation/dpg/charset.h"
 #include "foundation/dpg/convert.h"
 #include "foundation/dpg/error.h"
+#include "foundation/dpg/filename.h"
 #include "foundation/dpg/text.h"
 #include "structure/dapp/appearance.h"
 #include "structure/dapp/file.h"
@@ -71,7 +72,8 @@ Step MaterialReader::readTexture(std::string_view content) {
             name = textIn(inner);
             return DONE;
           case viz2::TEXTURE_IMAGE:
-            dappTextureSetName(texture, textIn(inner).c_str());
+            // The way to its folder was that of the file.
+            dappTextureSetName(texture, dpgFileNameSkipPath(textIn(inner).c_str()));
             return DONE;
           case viz2::TEXTURE_MINIFY:
             texture->minify = byte;

@@ -137,6 +137,7 @@ class GeometryReader {
     };
     return forEachBlock(source_, kGroup, content, [&](uint16_t token, std::string_view inner) {
       if (isSurfaceEntry(token)) return readSurface(token, inner, &surface);
+      const Section* section = &kPolygon;
       switch (token) {
         case viz2::MESH:
           return readMesh(inner, level, surface) ? DONE : FAILED;
@@ -146,25 +147,57 @@ class GeometryReader {
         case POLYGON:
         case TRIANGLE_STRIP:
         case POLYSTRIP:
+          break;
         case viz2::LINE:
+          section = &kLine;
+          break;
         case viz2::POINTS:
+          section = &kPoints;
           break;
         default:
           return UNEXPECTED;
       }
-      const Section& section = token == viz2::LINE     ? kLine
-                               : token == viz2::POINTS ? kPoints
-                                                       : kPolygon;
+      int lists = 0;
       const auto read = [&](uint16_t list, std::string_view values) {
+        if (section == &kPolygon) {
+          if (lists > 0) return failLength(token);
+          if (!isVertexList(list)) return failMissingList();
+        }
         if (list == OF_LINE || list == OF_POINTS) return DONE;
         if (!isVertexList(list)) return UNEXPECTED;
+        lists++;
         Vertices vertices;
         if (!readVertices(list, values, &vertices)) return FAILED;
         add(token, vertices);
         return DONE;
       };
-      return forEachBlock(source_, section, inner, read) ? DONE : FAILED;
+      if (!forEachBlock(source_, *section, inner, read)) return FAILED;
+      return section == &kPolygon && lists == 0 ? failMissingList() : DONE;
     });
+  }
+
+  // Reports a block that goes on behind what it should hold.
+  Step failLength(uint16_t token) const {
+    constexpr struct {
+      uint16_t token;
+      int32_t error;
+      const char* name;
+    } kNames[] = {{POLYGON, 11034, "POLYGON"},
+                  {TRIANGLE_STRIP, 11035, "TRISTRIP"},
+                  {POLYSTRIP, 11036, "POLYSTRIP"},
+                  {viz2::TRIANGLES, 11009, "PMESH connection-list"},
+                  {POLYGONS, 11009, "PMESH connection-list"},
+                  {viz2::STRIP, 11010, "PMESH strip-list"}};
+    for (const auto& entry : kNames) {
+      if (entry.token != token) continue;
+      dpgError(entry.error, 1, "%s %s block length error\n", source_.path, entry.name);
+    }
+    return FAILED;
+  }
+
+  Step failMissingList() const {
+    dpgError(11007, 1, "%s Format error, Vertex list expected\n", source_.path);
+    return FAILED;
   }
 
   dotGroup* groupOf(const Level& level, dappAppearance* appearance) {
@@ -222,25 +255,26 @@ class GeometryReader {
     dotGroup* group = nullptr;
     return forEachBlock(source_, kMesh, content, [&](uint16_t token, std::string_view inner) {
       if (!group) {
-        if (!isVertexList(token)) {
-          dpgError(11007, 1, "%s Format error, Vertex list expected\n", source_.path);
-          return FAILED;
-        }
+        if (!isVertexList(token)) return failMissingList();
         if (!readVertices(token, inner, &vertices)) return FAILED;
         group = groupOf(level, surface);
         return DONE;
       }
-      if (token == viz2::TRIANGLES) {
-        addPolygons(group, pick(vertices, numbersIn<uint32_t>(inner)), 3);
-      } else if (token == POLYGONS && inner.size() > 1) {
-        addPolygons(group, pick(vertices, numbersIn<uint32_t>(inner.substr(1))),
-                    static_cast<uint8_t>(inner[0]));
-      } else if (token == viz2::STRIP && !inner.empty()) {
-        const Vertices strip = pick(vertices, numbersIn<uint32_t>(inner.substr(1)));
-        dotGroupAddTristrip(shape_->octree, group, static_cast<int32_t>(strip.size()),
-                            strip.data());
+      if (token != viz2::TRIANGLES && token != POLYGONS && token != viz2::STRIP) return UNEXPECTED;
+      size_t corners = 3, step = 3;  // of a polygon, and in how many indices the block goes on
+      if (token != viz2::TRIANGLES) {
+        if (inner.empty()) return failLength(token);
+        corners = static_cast<uint8_t>(inner[0]);
+        step = token == POLYGONS ? corners : 1;
+        inner.remove_prefix(1);
+      }
+      if (step == 0 || inner.size() % (step * sizeof(uint32_t)) != 0) return failLength(token);
+      const Vertices picked = pick(vertices, numbersIn<uint32_t>(inner));
+      if (token == viz2::STRIP) {
+        dotGroupAddTristrip(shape_->octree, group, static_cast<int32_t>(picked.size()),
+                            picked.data());
       } else {
-        return UNEXPECTED;
+        addPolygons(group, picked, corners);
       }
       return DONE;
     });

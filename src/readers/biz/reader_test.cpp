@@ -140,6 +140,30 @@ TEST_F(Biz, Shapes) {
   }
 }
 
+TEST_F(Biz, EachDamageHasItsNumber) {
+  const std::string odd = bytes<uint32_t>({0, 1, 2}) + "+";
+  const struct {
+    const char* name;
+    std::string shape;
+    int32_t error;
+  } cases[] = {
+      {"a polygon with two lists", block(0x43, kVertices + kVertices), 11034},
+      {"a strip with two lists", block(0x44, kVertices + kVertices), 11035},
+      {"a polystrip with two lists", block(0x45, kVertices + kVertices), 11036},
+      {"a polygon without vertices", block(0x43, ""), 11007},
+      {"triangles and a byte", block(0x46, kVertices + block(0x47, odd)), 11009},
+      {"polygons without corners", block(0x46, kVertices + block(0x4D, std::string(5, '\0'))),
+       11009},
+      {"a strip and a byte", block(0x46, kVertices + block(0x4E, "\x03" + odd)), 11010},
+      {"lines of something else", block(0x4A, block(0x47, "")), 11037},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    EXPECT_EQ(read(fileOf(8, block(0x40, block(0x42, c.shape)))), -1);
+    EXPECT_EQ(dpgErrorGetLastCode(), c.error);
+  }
+}
+
 TEST_F(Biz, DamagedFilesAreReadOrRefused) {
   const std::string strip = block(0x4E, bytes<uint8_t>({3}) + bytes<uint32_t>({0, 1, 3, 2}));
   const std::string level =

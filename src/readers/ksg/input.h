@@ -11,9 +11,16 @@
 
 namespace ksg {
 
+// How messages name a record with children, and the error for a child whose head can't be read.
+struct Parent {
+  const char* name;
+  int32_t error;
+  const char* nameInError = name;
+};
+
 class Input {
  public:
-  explicit Input(std::string_view section) : all_(section), rest_(section) {}
+  Input(std::string_view section, const char* path) : all_(section), rest_(section), path_(path) {}
 
   // ---- The current record, up to its children
 
@@ -95,7 +102,9 @@ class Input {
     }
     isGood_ = false;
   }
+  void refuseReported() { isGood_ = false; }
   bool isGood() const { return isGood_; }
+  int point() const { return static_cast<int>(all_.size() - rest_.size()); }
 
   // ---- From record to record
 
@@ -109,66 +118,112 @@ class Input {
   // Calls handle() at each child of the current record. It answers false for one that has no place
   // there. False when the input isn't good.
   template <class Handle>
-  bool forEachChild(const char* parent, Handle handle) {
+  bool forEachChild(const Parent& parent, Handle handle) {
     finish();
-    if (!hasChildren_) return isGood_;
-    while (next() && tag_ != END) {
+    while (isGood_ && hasChildren_) {
+      if (!next()) {
+        dpgError(parent.error, 1, "Failed to read tag in %s\n", parent.nameInError);
+        return false;
+      }
+      if (tag_ == END) break;
       const uint16_t tag = tag_;
       if (!handle() && isGood_) {
-        dpgWarning(1, "Unknown or unexpected sub tag %d in %s - skipping\n", tag, parent);
-        data_ = {};
-        known_ = ~0u;
+        dpgWarning(1, "Unknown or unexpected sub tag %d in %s - skipping\n", tag, parent.name);
+        skipData(1, "tag");
       }
       finish();
       skipChildren();
+      hasChildren_ = true;
     }
     hasChildren_ = false;
     return isGood_;
   }
 
- private:
-  int point() const { return static_cast<int>(all_.size() - rest_.size()); }
+  // Warns of children that the current record shouldn't have.
+  bool expectNoChildren(const Parent& parent) {
+    return forEachChild(parent, [] { return false; });
+  }
 
+ private:
+  // The head of the next record. False after a report.
   bool next() {
     if (!isGood_) return false;
     known_ = flags_ = 0;
-    data_ = rest_;
-    const uint32_t word = number(2), size = number(word >> SIZE_SHIFT & WIDTH_MASK);
-    const uint32_t flags = number(word >> FLAGS_SHIFT & WIDTH_MASK);
+    hasChildren_ = isCut_ = false;
+    uint32_t word = 0, size = 0;
+    if (!takeHead(2, &word, "") || !takeHead(word >> SIZE_SHIFT & WIDTH_MASK, &size, " size") ||
+        !takeHead(word >> FLAGS_SHIFT & WIDTH_MASK, &flags_, " bit flags")) {
+      return isGood_ = false;
+    }
     tag_ = word & TAG_MASK;
-    if (!hasRoom(size, 1)) return false;
-    flags_ = flags;
     hasChildren_ = word & HAS_CHILDREN;
-    rest_ = data_.substr(size);
-    data_ = data_.substr(0, size);
+    isCut_ = size > rest_.size();
+    data_ = rest_.substr(0, size);
+    rest_.remove_prefix(data_.size());
     return true;
+  }
+
+  bool takeHead(uint32_t width, uint32_t* value, const char* what) {
+    if (width > 4 || width > rest_.size()) {
+      dpgError(1, 2, "Failed to read tag%s at point %d\n", what, point());
+      return false;
+    }
+    for (uint32_t i = 0; i < width; i++)
+      *value |= uint32_t{static_cast<uint8_t>(rest_[i])} << 8 * i;
+    rest_.remove_prefix(width);
+    return true;
+  }
+
+  // Passes over the record's data, and reports `error` when the section ends within it.
+  void skipData(int32_t error, const char* what) {
+    if (isCut_ && isGood_) {
+      dpgError(error, 1, "Failed to skip %s %d at point %d of file [%s]\n", what, tag_, point(),
+               path_);
+      isGood_ = false;
+    }
+    data_ = {};
+    known_ = ~0u;
+    isCut_ = false;
   }
 
   // Warns of what nobody asked for.
   void finish() {
-    if (isGood_ && (!data_.empty() || flags_ & ~known_)) {
+    if (isGood_ && (!data_.empty() || isCut_ || flags_ & ~known_)) {
       dpgWarning(1, "Extra information given with tag %d (%x,%d) - read may be incomplete\n", tag_,
                  flags_, static_cast<int>(data_.size()));
+      if (isCut_) {
+        dpgError(11181, 1, "Failed to skip extra information given with tag %d at point %d\n", tag_,
+                 point());
+        isGood_ = false;
+      }
     }
     data_ = {};
     flags_ = 0;
+    isCut_ = false;
   }
 
   void skipChildren() {
-    for (size_t open = hasChildren_; open > 0 && next();) {
-      if (tag_ == END)
+    for (size_t open = hasChildren_; open > 0 && isGood_;) {
+      if (!next()) {
+        dpgError(11174, 1, "Failed to read next tag while skipping tag\n");
+        return;
+      }
+      if (tag_ == END) {
         open--;
-      else if (hasChildren_)
-        open++;
+        continue;
+      }
+      if (hasChildren_) open++;
+      skipData(11175, "sub tag");
     }
-    hasChildren_ = false;
   }
 
   std::string_view all_, rest_;  // `rest_` begins behind the current record's data
-  std::string_view data_;        // what is left of it
+  const char* const path_;
+  std::string_view data_;  // what is left of it
   uint32_t flags_ = 0, known_ = 0;
   uint16_t tag_ = END;
   bool hasChildren_ = false;
+  bool isCut_ = false;  // the section ends within the record's data
   bool isGood_ = true;
 };
 

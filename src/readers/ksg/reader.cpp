@@ -25,6 +25,17 @@
 namespace ksg {
 namespace {
 
+constexpr Parent kSection = {"tessellation section", 11189, "structure section"};
+constexpr Parent kAppearances = {"appearance table", 11206};
+constexpr Parent kAppearance = {"an appearance", 11207};
+constexpr Parent kLayer = {"an layer", 11207};
+constexpr Parent kPool = {"vertex_pool", 11206};
+constexpr Parent kVertices = {"vertex_list", 11206};
+constexpr Parent kBody = {"body", 11206};
+constexpr Parent kWireframe = {"wireframe", 11206};
+constexpr Parent kEdgeLine = {"edgeLine", 11206};
+constexpr Parent kMeshGroup = {"mesh_group", 11206};
+
 struct VertexList {
   std::vector<dotVertex*> vertices;
   uint8_t format = DOT_VERTEX_PLAIN;
@@ -33,15 +44,15 @@ struct VertexList {
 
 class Reader {
  public:
-  Reader(dvfFile* file, dvfShape* shape, std::string_view section)
-      : file_(file), shape_(shape), octree_(shape->octree), input_(section) {}
+  Reader(dvfFile* file, dvfShape* shape, std::string_view section, const char* path)
+      : file_(file), shape_(shape), octree_(shape->octree), input_(section, path) {}
 
   bool read() {
     if (!input_.start()) return false;
-    const bool good = input_.forEachChild("tessellation section", [&] {
+    const bool good = input_.forEachChild(kSection, [&] {
       switch (input_.tag()) {
         case APPEARANCES:
-          return input_.forEachChild("appearance table", [&] { return readAppearance(); });
+          return input_.forEachChild(kAppearances, [&] { return readAppearance(); });
         case LAYER:
         case NUMBERED_LAYER:
           return readLayer();
@@ -88,7 +99,7 @@ class Reader {
     appearance->material = dappFileKeep(table, material);
     dappAppearanceSetDefaultName(appearance);
     appearances_.push_back(dappFileKeep(table, appearance));
-    return true;
+    return input_.expectNoChildren(kAppearance);
   }
 
   static void setField(dappMaterial* material, Flag flag, const float values[4]) {
@@ -120,7 +131,7 @@ class Reader {
                                  : std::to_string(input_.varint());
     if (input_.has(HIDDEN)) dvfFileSetSkipName(file_, name.c_str(), false);
     layers_.push_back(dpgStringShare(name.c_str()));
-    return true;
+    return input_.expectNoChildren(kLayer);
   }
 
   bool readLayerGroup() {
@@ -132,7 +143,7 @@ class Reader {
       if (layer < layers_.size()) names.push_back(layers_[layer]);
     }
     layerGroups_.push_back(std::move(names));
-    return true;
+    return input_.expectNoChildren(kLayer);
   }
 
   // The attributes of what is on a layer or on several ones.
@@ -174,7 +185,7 @@ class Reader {
       for (uint32_t i = 0; i < plain && input_.isGood(); i++) addVertex(&list, i, nullptr, nullptr);
       lists_.push_back(std::move(list));
     }
-    return input_.forEachChild("vertex_pool", [&] { return readVertices(); });
+    return input_.forEachChild(kPool, [&] { return readVertices(); });
   }
 
   void addVertex(VertexList* list, uint32_t position, const float normal[3],
@@ -194,12 +205,15 @@ class Reader {
     if (lists_.size() == kMostLists) {
       dpgError(11180, 1, "Invalid number of vertex lists, maximum allowed is %d\n",
                static_cast<int>(kMostLists));
-      input_.refuse();
+      input_.refuseReported();
       return false;
     }
     const bool hasNormals = input_.has(HAS_NORMALS), hasColours = input_.has(HAS_COLOURS);
     const uint32_t count = input_.varint();
-    if (count == 0) input_.refuse();
+    if (count == 0 && input_.isGood()) {
+      dpgError(11180, 1, "Invalid number of vertices given at point %d (%d)\n", input_.point(), 0);
+      input_.refuseReported();
+    }
     const int width = widthOf(positions_.size());
     Run run(width);
     const auto positions = input_.indices(&run, count, width, 0, positions_.size());
@@ -222,7 +236,7 @@ class Reader {
       addVertex(&list, positions[i], hasNormals ? normals[i].data() : nullptr, colour);
     }
     lists_.push_back(std::move(list));
-    return true;
+    return input_.expectNoChildren(kVertices);
   }
 
   // The list that the following primitives use, with its own width and from its start.
@@ -258,7 +272,7 @@ class Reader {
     addLayers(&body->attributes, readLayerUse(BODY_LAYER, BODY_LAYER_GROUP));
     dvfShapeAddBody(shape_, body);
     container_ = dvfBodyLodGetContainer(dvfBodyGetLod(body, 0), 0);
-    return input_.forEachChild("body", [&] {
+    return input_.forEachChild(kBody, [&] {
       switch (input_.tag()) {
         case WIREFRAME:
           return readWireframe(body);
@@ -276,7 +290,7 @@ class Reader {
     useList(input_.has(LINE_LIST) ? input_.varint() : 0);
     readWindow(LINE_BASE, LINE_WIDTH);
     group_ = groupOf(dvfBodyGetLodSet(shape_, body), dotDefaultAppearance);
-    return readGroup("wireframe", WIREFRAME);
+    return readGroup(kWireframe, WIREFRAME);
   }
 
   bool readEdgeLine() {
@@ -296,7 +310,7 @@ class Reader {
       }
     }
     list_ = list;
-    return true;
+    return input_.expectNoChildren(kEdgeLine);
   }
 
   // ---- Meshes
@@ -325,7 +339,7 @@ class Reader {
       }
     }
     const auto layers = readLayerUse(GROUP_LAYER, GROUP_LAYER_GROUP);
-    return input_.forEachChild("mesh_group", [&] {
+    return input_.forEachChild(kMeshGroup, [&] {
       if (input_.tag() == EDGE_LINE) return readEdgeLine();
       if (input_.tag() < MESH || input_.tag() > FACE) return false;
       return readMesh(appearance, layers);
@@ -346,12 +360,12 @@ class Reader {
     dvfContainerAddFace(container_, face);
     dglFaceSetTessellation(face, newSet());
     group_ = groupOf(face->tessellation, appearance);
-    return readGroup("mesh_group", tag);
+    return readGroup(kMeshGroup, tag);
   }
 
   // What is new stands at the front of each list of the group, what the file has first has to.
-  bool readGroup(const char* name, uint16_t mesh) {
-    const bool good = input_.forEachChild(name, [&] { return readPrimitives(mesh); });
+  bool readGroup(const Parent& parent, uint16_t mesh) {
+    const bool good = input_.forEachChild(parent, [&] { return readPrimitives(mesh); });
     for (dotStrip** list : {&group_->strips, &group_->fans}) dotListReverse(list);
     dotListReverse(&group_->polylines);
     return good;
@@ -480,7 +494,7 @@ bool readSection(dvfFile* file, dvfAssembly* node, const char* path, dfuFile* st
              static_cast<int>(offset));
     return false;
   }
-  return Reader(file, dvfAssemblyCreateShape(node), section).read();
+  return Reader(file, dvfAssemblyCreateShape(node), section, path).read();
 }
 
 }  // namespace
@@ -493,7 +507,9 @@ int dksgShapeRead(dvfFile* file, dvfAssembly* node, const char* path) {
   const bool good = ksg::readSection(file, node, path, stream);
   dfuFileClose(stream);
   if (good) return 0;
-  if (node->shape) dpgError(11180, 1, "KSG file [%s] can't be read\n", path);
+  if (node->shape) {  // what was reported so far doesn't tell where
+    dpgError(dpgErrorGetLastCode(), 1, "KSG file [%s] can't be read\n", path);
+  }
   dvfAssemblyDeleteShape(node);
   return -1;
 }

@@ -45,14 +45,15 @@ const std::string kPool =
     "03";
 
 // A triangle on the hidden layer "A" in a solid.
-std::string section(const std::string& unknown, const std::string& triangle) {
+std::string section(const std::string& unknown, const std::string& triangle,
+                    const std::string& ends = "0000000000000000") {
   return "0580"
          "271202010141" +
          unknown + kPool +
          "249005"
          "3092010400"
          "3180" +
-         triangle + "0000000000000000";
+         triangle + ends;
 }
 
 TEST_F(KsgRead, SkipsWhatItDoesNotKnow) {
@@ -71,16 +72,26 @@ TEST_F(KsgRead, SkipsWhatItDoesNotKnow) {
   EXPECT_FALSE(dvfFileNameNotSkipped(file.get(), "A"));
 }
 
-TEST_F(KsgRead, DamageLeavesNoShape) {
+TEST_F(KsgRead, DamageHasItsNumberAndLeavesNoShape) {
+  const std::string triangle = "42020401000000";
   const struct {
     const char* name;
-    const char* triangle;
-  } cases[] = {{"a vertex that isn't there", "42020401000001"},
-               {"more triangles than bytes", "420204ff000000"},
-               {"a size beyond the end", "4202ff01000000"}};
+    std::string section;
+    int32_t error;
+  } cases[] = {
+      {"a vertex that isn't there", section("", "42020401000001"), 11180},
+      {"more triangles than bytes", section("", "420204ff000000"), 11180},
+      {"a size beyond the end", section("", "4202ff01000000"), 11181},
+      {"an end within a mesh", section("", triangle, ""), 11206},
+      {"an end behind a body", section("", triangle, "000000000000"), 11189},
+      {"an end within a layer", "05802782020141", 11207},
+      {"an end within something unknown", "0580ff8201aa", 11174},
+      {"something unknown with a size beyond the end", "0580ff8201aaff02ff", 11175},
+  };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
-    EXPECT_EQ(read(section("", c.triangle)), -1);
+    EXPECT_EQ(read(c.section), -1);
+    EXPECT_EQ(dpgErrorGetLastCode(), c.error);
     EXPECT_TRUE(std::string(dpgErrorGetLastText()).ends_with("part.ksg] can't be read\n"));
     EXPECT_FALSE(node->shape);
   }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <iterator>
 
 #include "foundation/dpg/driver_hooks.h"
 #include "foundation/dpg/error.h"
@@ -51,12 +52,19 @@ void removeDatumFaces(dvfContainer* container, bool planes, bool quilts) {
 
 }  // namespace
 
-void dvfAssemblyRemoveHiddenLayerItems(dvfFile* file, dvfAssembly* node, bool any) {
-  if (!node->shape) return;
+std::vector<const char*> dvfAssemblyGetHiddenLayers(const dvfFile* file, const dvfAssembly* node) {
   Names hidden = file->hiddenNames;
   if (const auto& own = dvfAssemblyDetailsGet(node).hiddenLayers) {
-    hidden.insert(hidden.end(), own->begin(), own->end());
+    std::copy_if(own->rbegin(), own->rend(), std::back_inserter(hidden), [&](const char* name) {
+      return std::find(hidden.begin(), hidden.end(), name) == hidden.end();
+    });
   }
+  return hidden;
+}
+
+void dvfAssemblyRemoveHiddenLayerItems(dvfFile* file, dvfAssembly* node, bool any) {
+  if (!node->shape) return;
+  const Names hidden = dvfAssemblyGetHiddenLayers(file, node);
   if (hidden.empty()) return;
   dpgDriver.progressUpdate();
   constexpr uint8_t kNoRule = 0, kAllHidden = 1;

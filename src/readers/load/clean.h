@@ -1,8 +1,14 @@
 // Inside the library: a shape that was read loses what nobody needs, and its faces get an index.
 #pragma once
 
+#include <vector>
+
 struct dvfAssembly;
 struct dvfFile;
+
+// The names of the layers that are hidden in the node's shape: those of the file, then the node's own.
+// They are shared strings.
+std::vector<const char*> dvfAssemblyGetHiddenLayers(const dvfFile* file, const dvfAssembly* node);
 
 // Faces, curves and annotations on hidden layers: those whose layers are all hidden or, with `any`,
 // one of them. The structure file's layerRule goes before `any`.

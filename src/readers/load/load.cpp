@@ -75,9 +75,12 @@ constexpr struct {
 
 // Where writers put shape files, and the endings for names that leave it open.
 constexpr struct {
-  const char* subFolder;
+  dvfOutputFolder folder;
   const char* ending;
-} kPlaces[] = {{"olfiles", "ol"}, {"olfiles", "ksg"}, {"geometry", "bgf"}, {"geometry", "vgf"}};
+} kPlaces[] = {{DVF_FOLDER_VIEWER, "ol"},
+               {DVF_FOLDER_VIEWER, "ksg"},
+               {DVF_FOLDER_GEOMETRY, "bgf"},
+               {DVF_FOLDER_GEOMETRY, "vgf"}};
 
 // ---- What a file is
 
@@ -187,11 +190,11 @@ bool readWithoutDatums(dvfFile* file, dvfAssembly* node, const char* path) {
 
 // In full: the first of its places where there is a file.
 std::string pathOf(const dvfFile* file, const dvfAssembly* node) {
-  for (const auto& [subFolder, ending] : kPlaces) {
-    std::string path = writers::shapePath(file, node, subFolder, ending);
+  for (const auto& [folder, ending] : kPlaces) {
+    std::string path = writers::shapePath(file, node, folder, ending);
     if (plat::Exists(dvfFileWrittenOutput(file, path).c_str())) return path;
   }
-  return writers::shapePath(file, node, kPlaces[0].subFolder, kPlaces[0].ending);
+  return writers::shapePath(file, node, kPlaces[0].folder, kPlaces[0].ending);
 }
 
 class OutputFlags {

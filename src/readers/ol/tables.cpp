@@ -5,6 +5,7 @@
 #include "foundation/dpg/charset.h"
 #include "foundation/dpg/convert.h"
 #include "foundation/dpg/error.h"
+#include "foundation/dpg/filename.h"
 #include "foundation/dpg/string_table.h"
 #include "foundation/dpg/value.h"
 #include "geometry/dgl/edge_style.h"
@@ -48,6 +49,7 @@ void readTexture(Reader* reader) {
   if (!reader->input.read(&record)) return;
   dappTexture* texture = dappTextureCreate();
   const char* image = shareText(reader, record.imageMap);
+  if (image) image = dpgFileNameSkipPath(image);  // the way to its folder was that of the shape
   if (image && *image) {
     dappTextureSetName(texture, image);
     dvfFileAddCopyFile(reader->file, image);

@@ -7,7 +7,7 @@
 
 namespace {
 
-enum ErrorCode : int32_t { APPEARANCE_WITHOUT_NAME = 4000 };
+enum : int32_t { APPEARANCE_WITHOUT_NAME = 4000 };
 
 template <class T>
 const std::vector<T*>& findEqual(dappFile* table, const T* entry) {

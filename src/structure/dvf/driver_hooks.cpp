@@ -21,7 +21,6 @@ dvfDriverHooks dvfDriver = {
     .orientationGet = zero,
     .flagsGet = allButThumbnails,
     .serverTypeGet = zero,
-    .newLogPerJobGet = no,
     .timeoutsSet = [](drcpFile*) {},
     .jobNumberGet = one,
     .levelGet = one,

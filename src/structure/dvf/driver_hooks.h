@@ -54,7 +54,6 @@ struct dvfDriverHooks {
   int32_t (*orientationGet)();            // dvconNameCaseGet
   uint32_t (*flagsGet)();                 // dvconFlagsGet
   int32_t (*serverTypeGet)();             // dvconServerTypeGet
-  bool (*newLogPerJobGet)();              // option "vs"
   void (*timeoutsSet)(drcpFile* recipe);  // dvconTimeoutsSet
 
   // The request at work

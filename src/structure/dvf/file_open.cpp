@@ -39,7 +39,7 @@
 
 namespace {
 
-enum ErrorCode : int32_t {
+enum : int32_t {
   SOURCE_NOT_FOUND = 11095,
   NOTHING_TO_OPEN = 11096,
   BAD_FILE_NAME_FIX = 11097,
@@ -379,7 +379,6 @@ dvfFile* createFile(drcpFile* recipe, const Request& request, int32_t rootKind) 
 dvfFile* dvfFileInit(const char* userRecipe, const char* sourceName, const char* workspace,
                      const char* part, const char* form, const char* outputName,
                      const char* outputLocation) {
-  if (dvfDriver.newLogPerJobGet()) dpgLogFileReset();
   if (dpgMonitorIsOn(dvfModule, DVF_MONITOR_OPEN)) {
     char masked[1024];
     dpgPasswordMask(dpgShown(workspace), masked, sizeof masked);

@@ -82,6 +82,15 @@ TEST(dvfFile, TheRecipeSelectsTheWriters) {
   }
 }
 
+TEST(dvfFile, ASingleShapeHasNoLinks) {
+  dvfTestJob job("outputSingleShape=1\noutputLink=1");
+  testing::internal::CaptureStderr();
+  ASSERT_TRUE(job.open("frame.asm"));
+  EXPECT_NE(testing::internal::GetCapturedStderr().find("outputLink has no effect"),
+            std::string::npos);
+  EXPECT_FALSE(job.file->outputFlags & DVF_OUTPUT_LINK);
+}
+
 TEST(dvfFile, AFormatWithoutAWriterFailsTheJob) {
   const AllWriters writers;
   dvfTestJob job("outputShape=1\noutputKStel=700");

@@ -23,7 +23,7 @@ dvfWriterTable dvfWriters;
 
 namespace {
 
-enum ErrorCode : int32_t { NOT_BUILT = 11990 };
+enum : int32_t { NOT_BUILT = 11990 };
 
 bool reduceToMaterial(dappAppearance** appearance) {
   dappFile* table = (*appearance)->owner;

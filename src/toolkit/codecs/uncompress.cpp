@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr int32_t kNone = -1;
+constexpr int32_t kNoCode = -1;
 
 // A string is that of another code and one byte more.
 struct Entry {
@@ -22,7 +22,7 @@ struct Entry {
 struct uncompress_state {
   std::vector<Entry> entries = std::vector<Entry>(LZW_CODES);
   int32_t nextEntry = LZW_CLEAR;
-  int32_t previous = kNone;  // code
+  int32_t previous = kNoCode;  // code
   bool isDamaged = false;
 
   int32_t headerBytes = 0;
@@ -78,7 +78,7 @@ void startGroup(uncompress_state& stream, int32_t width) {
 
 void clearDictionary(uncompress_state& stream) {
   stream.nextEntry = LZW_CLEAR + 1;
-  stream.previous = kNone;
+  stream.previous = kNoCode;
   startGroup(stream, LZW_FIRST_WIDTH);
 }
 
@@ -108,7 +108,7 @@ bool expand(uncompress_state& stream, int32_t code, Output& output) {
     clearDictionary(stream);
     return true;
   }
-  const bool hasNew = stream.previous != kNone && stream.nextEntry < LZW_CODES;
+  const bool hasNew = stream.previous != kNoCode && stream.nextEntry < LZW_CODES;
   if (code >= (hasNew ? stream.nextEntry + 1 : stream.nextEntry)) return false;
   if (hasNew) addEntry(stream, code);
   stream.previous = code;

@@ -42,14 +42,21 @@ std::vector<void*> copiesOf(const Text* const* texts, int32_t count, const Copy&
 template <class Text, class Copy>
 void setTexts(const Text* const* texts, int32_t count, btkXar xar, const Copy& copy) {
   const std::vector<void*> copies = copiesOf(texts, count, copy);
-  xar_clear_ptrs(xar);
-  xar_alloc_or_append(xar, copies.size(), sizeof(void*), 2, copies.data());
+  const std::span<void*> before = pointersOf(xar.get());
+  const std::vector<void*> old(before.begin(), before.end());
+  if (!xar.get())
+    xar_alloc_or_resize(xar, 0, sizeof(void*), 2);  // too many at once end the process
+  void* made = xar.get() ? xar_alloc_or_resize(xar, copies.size(), sizeof(void*), 2) : nullptr;
+  if (made && !copies.empty()) memcpy(made, copies.data(), copies.size() * sizeof(void*));
+  for (void* text : made ? old : copies) freemem(text);  // without room the old ones stay
 }
 
 template <class Text, class Copy>
 void appendTexts(const Text* const* texts, int32_t count, btkXar xar, const Copy& copy) {
   const std::vector<void*> copies = copiesOf(texts, count, copy);
-  xar_alloc_or_append(xar, copies.size(), sizeof(void*), 1, copies.data());
+  if (copies.empty()) return;
+  if (xar_alloc_or_append(xar, copies.size(), sizeof(void*), 1, copies.data())) return;
+  for (void* text : copies) freemem(text);
 }
 
 }  // namespace
@@ -59,7 +66,7 @@ void appendTexts(const Text* const* texts, int32_t count, btkXar xar, const Copy
 void int_array_to_xar(const int32_t* values, int32_t count, btkXar xar, int32_t* copied) {
   xar.set(nullptr);
   if (count > 0) array_to_xar(values, count, sizeof(int32_t), 1, xar);
-  if (copied) *copied = count;
+  if (copied) *copied = count > 0 ? xar_count(xar) : count;
 }
 
 void* array_to_xar(const void* base, int32_t count, int32_t size, int32_t growth, btkXar xar) {
@@ -112,7 +119,10 @@ void* har_range_to_xar(btkHar har, int32_t first, int32_t count, int32_t reserve
     const void* from = har_access(har, first, &outer, &inner);
     if (!from) break;
     const int32_t run = std::min(count, xar_header(arrays[outer])->count - inner);
-    xar_append(&result, run, from);
+    if (!xar_append(&result, run, from)) {
+      xar_free(&result);
+      return nullptr;
+    }
     first += run;
     count -= run;
   }
@@ -153,16 +163,19 @@ int32_t xar_insert_copies(btkXar xar, int32_t at, int32_t count, void* const* bl
                           btkCopyBlock* copy) {
   const std::vector<void*> copies = copiesOf<void>(
       blocks, count, [copy](const void* block) { return copy(const_cast<void*>(block)); });
-  xar_insert(xar, at, copies.size(), copies.data());
-  return count;
+  if (copies.empty() || xar_insert(xar, at, copies.size(), copies.data())) return count;
+  for (void* block : copies) freemem(block);
+  return 0;
 }
 
 int32_t xar_concat_copies(btkXar xar, const void* array, btkCopyBlock* copy) {
   void* copies = xar_dup_ptr_elements(array, copy);
-  const int32_t count = xar_count(&copies);
+  const int32_t before = xar_count(xar);
   xar_concat(xar, copies);
+  const int32_t added = xar_count(xar) - before;
+  if (added == 0) xar_clear_ptrs(&copies);  // there was no room
   xar_free(&copies);
-  return count;
+  return added;
 }
 
 void xar_clear_ptrs_with(btkXar xar, btkReleaseBlock* function) {
@@ -193,6 +206,21 @@ void xar_free_ptr_arrays(btkXar xar, btkReleaseBlock* function) {
   xar_free(xar);
 }
 
+int32_t xar_free_ptrs_each(btkXar xar) {
+  xar_free_ptrs(xar);
+  return 0;
+}
+int32_t xar_free_blocks(btkXar xar) { return xar_free_ptrs_each(xar); }
+void xar_free_ptr_arrays_plain(btkXar xar) { xar_free_ptr_arrays(xar, freeBlock); }
+void xar_free_ptr_arrays_alt(btkXar xar) { xar_free_ptr_arrays_plain(xar); }
+
+void free_with_reset(btkVariable variable, btkResetBlock* reset) {
+  void* block = variable.get();
+  if (!block) return;
+  if (reset) reset(block);
+  freemem_and_null(variable);
+}
+
 void xar_ptr_alloc_or_resize(btkXar xar, int32_t count, int32_t growth, btkCopyBlock* create,
                              btkResetBlock* reset) {
   if (!xar || count < 0) {
@@ -218,8 +246,9 @@ void xar_ptr_alloc_or_resize(btkXar xar, int32_t count, int32_t growth, btkCopyB
 
 int32_t xar_append_str(btkXar xar, const char16_t* text, int32_t copy) {
   if (!xar || !text) return 0;
-  const void* element = copy == 1 ? wstr_dup(text) : text;
-  xar_alloc_or_append(xar, 1, sizeof(element), 1, &element);
+  char16_t* const own = copy == 1 ? wstr_dup(text) : nullptr;
+  const void* element = copy == 1 ? own : text;
+  if (!xar_alloc_or_append(xar, 1, sizeof(element), 1, &element)) freemem(own);
   return 0;
 }
 
@@ -247,6 +276,9 @@ void wstrs_to_str_xar(const char16_t* const* texts, int32_t count, btkXar xar) {
 }
 void xar_set_strs(const char* const* texts, int32_t count, btkXar xar) {
   setTexts(texts, count, xar, str_dup);
+}
+void xar_set_strs_from_xar(const char* const* array, btkXar xar) {
+  xar_set_strs(array, xar_count(&array), xar);
 }
 void xar_set_wstrs(const char16_t* const* texts, int32_t count, btkXar xar) {
   setTexts(texts, count, xar, wstr_dup);
@@ -365,6 +397,8 @@ void har_sort_ptrs(btkHar har, btkCompare* compare) {
   ptr_array_sort(order.size(), compare, order.data());
   forEachOf(har, [&](char* element, size_t i) { *reinterpret_cast<void**>(element) = order[i]; });
 }
+
+void har_sort_ptrs_mt(btkHar har, btkCompare* compare) { har_sort_ptrs(har, compare); }
 
 void har_unique_values(btkHar har) {
   std::vector<void*> kept;

@@ -23,7 +23,7 @@ bool comesFirst(const Pair& a, const Pair& b) { return a.key > b.key; }
 
 struct id_map {
   std::vector<Pair> pairs;
-  bool isSorted = true;
+  size_t sorted = 0;  // how many at the front are in order, each key once
 
   bool has(int32_t index) const { return index >= 0 && size_t(index) < pairs.size(); }
 };
@@ -34,7 +34,9 @@ namespace {
 void fillHar(const id_map& map, btkHar table, uint32_t Pair::*side) {
   if (!table) return;
   if (!table.get()) table.set(har_alloc(sizeof(int32_t), kGrowth));
+  if (!table.get()) return;
   har_resize(table, id_map_count(&map));
+  if (har_count(table) != id_map_count(&map)) return;  // no memory, which was reported
   for (size_t i = 0; i < map.pairs.size(); i++) {
     auto* element =
         static_cast<uint32_t*>(har_access(table, static_cast<int32_t>(i), nullptr, nullptr));
@@ -44,7 +46,7 @@ void fillHar(const id_map& map, btkHar table, uint32_t Pair::*side) {
 
 void fillXar(const id_map& map, btkXar array, uint32_t Pair::*side) {
   if (!array) return;
-  xar_alloc_or_resize(array, id_map_count(&map), sizeof(int32_t), kGrowth);
+  if (!xar_alloc_or_resize(array, id_map_count(&map), sizeof(int32_t), kGrowth)) return;
   std::transform(map.pairs.rbegin(), map.pairs.rend(), static_cast<uint32_t*>(array.get()),
                  [&](const Pair& pair) { return pair.*side; });
 }
@@ -88,10 +90,7 @@ int32_t id_map_compose(id_map* map, id_map* next) {
   return isComplete ? 0 : status(btkBaseStatus::E_ERROR);
 }
 
-void id_map_add(id_map* map, uint32_t key, uint32_t value) {
-  map->pairs.push_back({key, value});
-  map->isSorted = false;
-}
+void id_map_add(id_map* map, uint32_t key, uint32_t value) { map->pairs.push_back({key, value}); }
 
 int32_t id_map_add_xars(id_map* map, const int32_t* keys, const int32_t* values) {
   const int32_t count = xar_count(&keys);
@@ -160,13 +159,14 @@ int32_t id_map_get_pair(const id_map* map, int32_t index, uint32_t* key, uint32_
 int32_t id_map_set_pair(id_map* map, int32_t index, uint32_t key, uint32_t value) {
   if (!map || !map->has(index)) return status(btkBaseStatus::E_ERROR);
   map->pairs[index] = {key, value};
-  map->isSorted = false;
+  map->sorted = std::min<size_t>(map->sorted, index);
   return 0;
 }
 
 int32_t id_map_remove_pair(id_map* map, int32_t index) {
   if (!map || !map->has(index)) return status(btkBaseStatus::E_ERROR);
   map->pairs.erase(map->pairs.begin() + index);
+  if (static_cast<size_t>(index) < map->sorted) map->sorted--;
   return 0;
 }
 
@@ -194,11 +194,30 @@ int32_t id_map_values_to_har(id_map* map, btkHar values) {
   return id_map_to_int_hars(map, nullptr, values);
 }
 
+// Moves the first pair behind those in order to its place among them.
+static void placeNext(id_map* map) {
+  std::vector<Pair>& pairs = map->pairs;
+  const auto next = pairs.begin() + static_cast<ptrdiff_t>(map->sorted);
+  const auto place = std::lower_bound(pairs.begin(), next, *next, comesFirst);
+  if (next->key == BTK_NO_ID || (place != next && place->key == next->key)) {
+    pairs.erase(next);
+    return;
+  }
+  const Pair pair = *next;
+  std::move_backward(place, next, next + 1);
+  *place = pair;
+  map->sorted++;
+}
+
 void id_map_sort(id_map* map) {
-  if (!map || map->isSorted) return;
-  std::stable_sort(map->pairs.begin(), map->pairs.end(), comesFirst);
-  id_map_unique(map);
-  map->isSorted = true;
+  if (!map) return;
+  constexpr size_t kFew = 8;  // whoever adds and asks by turns has one
+  if (map->pairs.size() - map->sorted > kFew) {
+    std::stable_sort(map->pairs.begin(), map->pairs.end(), comesFirst);
+    id_map_unique(map);
+    map->sorted = map->pairs.size();
+  }
+  while (map->sorted < map->pairs.size()) placeNext(map);
 }
 
 void id_map_unique(id_map* map) {
@@ -209,6 +228,7 @@ void id_map_unique(id_map* map) {
     last = pair.key;
   }
   map->pairs.swap(kept);
+  map->sorted = std::min(map->sorted, map->pairs.size());
 }
 
 int id_map_compare(const void* a, const void* b) {

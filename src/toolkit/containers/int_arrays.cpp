@@ -4,29 +4,25 @@
 #include <span>
 #include <vector>
 
+#include "toolkit/containers/elements.h"
 #include "toolkit/memory/array.h"
 #include "toolkit/memory/base_status.h"
 #include "toolkit/report/errors.h"
 
 namespace {
 
-constexpr int32_t kGrowth = 16;
+constexpr int32_t kIntGrowth = 16;
 
 int32_t countOf(btkXar xar) { return xar ? std::max(xar_count_quiet(xar), 0) : 0; }
 
-template <class T>
-std::span<T> elementsOf(T* array) {
-  return {array, static_cast<size_t>(countOf(&array))};
-}
-
 std::span<int32_t> numbersOf(btkXar xar) {
-  return elementsOf(xar ? static_cast<int32_t*>(xar.get()) : nullptr);
+  return btkElementsOf(xar ? static_cast<int32_t*>(xar.get()) : nullptr);
 }
 
 void store(btkXar xar, const std::vector<int32_t>& values) {
   if (!xar) return;
   const auto count = static_cast<int32_t>(values.size());
-  xar.set(xar_alloc(count, sizeof(int32_t), kGrowth));
+  xar.set(xar_alloc(count, sizeof(int32_t), kIntGrowth));
   if (xar.get()) std::copy(values.begin(), values.end(), static_cast<int32_t*>(xar.get()));
 }
 
@@ -56,8 +52,9 @@ bool int_xar_contains(btkXar xar, int32_t value) {
 }
 
 void int_xar_union(btkXar xar, const int32_t* other) {
-  for (const int32_t value : elementsOf(other)) {
-    if (!int_xar_contains(xar, value)) xar_alloc_or_append(xar, 1, sizeof(value), kGrowth, &value);
+  for (const int32_t value : btkElementsOf(other)) {
+    if (!int_xar_contains(xar, value))
+      xar_alloc_or_append(xar, 1, sizeof(value), kIntGrowth, &value);
   }
 }
 
@@ -83,10 +80,10 @@ int32_t int_xars_find(int32_t* const* arrays, int32_t value, int32_t* outer) {
 }
 
 int32_t int_xars_find_equal(int32_t* const* arrays, const int32_t* array) {
-  const auto wanted = elementsOf(array);
+  const auto wanted = btkElementsOf(array);
   const int32_t count = countOf(&arrays);
   for (int32_t i = 0; i < count; i++) {
-    if (std::ranges::equal(elementsOf(arrays[i]), wanted)) return i;
+    if (std::ranges::equal(btkElementsOf(arrays[i]), wanted)) return i;
   }
   return -1;
 }

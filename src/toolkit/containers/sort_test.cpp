@@ -68,6 +68,18 @@ TEST(Sort, PutsEqualElementsWhereTheStepsLead) {
   EXPECT_THAT(order, testing::ElementsAre(2, 4, 1, 3, 0));
 }
 
+// Small and large values in turn, which Shell's sort brings together in its last round only: it would need 300 million
+// steps. Equal ones stay in their order then.
+TEST(Sort, PlacesValuesThatAlternate) {
+  constexpr int kCount = 50000;
+  std::vector<int> values(kCount), order(kCount);
+  for (int i = 0; i < kCount; i++) values[i] = (i % 2 ? kCount : 0) + i / 2;
+  const std::vector<int> before = values;
+  sort_int_array_with_index(values.data(), kCount, order.data());
+  EXPECT_TRUE(std::is_sorted(values.begin(), values.end()));
+  for (int i = 0; i < kCount; i++) ASSERT_EQ(before[order[i]], values[i]);
+}
+
 // Two sorted lists back to back. A sort that puts one element in its place after the other needs 100 million.
 TEST(Sort, NeedsFewComparisonsForValuesThatRiseAndFall) {
   std::vector<int> values(20000);

@@ -19,10 +19,15 @@ std::span<T> valuesOf(btkXar set) {
   return xar_elements(static_cast<T*>(set.get()));
 }
 
+// How many there are. 0 when they don't fit: the array is as it was.
 template <class T>
-void assign(btkXar xar, const std::vector<T>& values, int32_t growth) {
-  xar_alloc_or_resize(xar, 0, sizeof(T), growth);
-  xar_append(xar, values.size(), values.data());
+int32_t assign(btkXar xar, const std::vector<T>& values, int32_t growth) {
+  if (!xar.get())
+    xar_alloc_or_resize(xar, 0, sizeof(T), growth);  // too many at once end the process
+  void* made = xar.get() ? xar_alloc_or_resize(xar, values.size(), sizeof(T), growth) : nullptr;
+  if (!made || values.empty()) return 0;
+  memcpy(made, values.data(), values.size() * sizeof(T));
+  return values.size();
 }
 
 template <class T>
@@ -36,10 +41,11 @@ template <class T>
 int32_t insert(btkXar set, T value, bool isUnique, int32_t* index) {
   int32_t place = 0;
   const int32_t isThere = find(valuesOf<T>(set), value, &place);
+  if (!isThere || !isUnique) {
+    xar_alloc_or_extend(set, 0, sizeof(T), 2);
+    if (!set.get() || !xar_insert(set, place, 1, &value)) place = -1;
+  }
   if (index) *index = place;
-  if (isThere && isUnique) return 1;
-  xar_alloc_or_extend(set, 0, sizeof(T), 2);
-  xar_insert(set, place, 1, &value);
   return isThere;
 }
 
@@ -130,8 +136,7 @@ int32_t double_set_insert(double value, btkXar set, double tolerance) {
   const auto place =
       std::ranges::find_if(values, [=](double each) { return each + tolerance > value; });
   if (place != values.end() && *place - tolerance <= value) return 0;
-  xar_insert(set, place - values.begin(), 1, &value);
-  return 1;
+  return set.get() && xar_insert(set, place - values.begin(), 1, &value);
 }
 
 int32_t double_set_insert_eps(double value, btkXar set) {
@@ -149,7 +154,7 @@ int32_t double_set_merge(btkXar set, const double* values, int32_t count, double
   }
   merged.insert(merged.end(), values + next, values + std::max(count, next));
   assign(set, merged, 2);
-  return merged.size();
+  return xar_count(set);
 }
 
 // ---- Numbers in any order
@@ -196,6 +201,11 @@ int32_t int_array_make_set(btkXar xar) {
   return xar_count(xar);
 }
 
+int32_t int_array_sort_unique(btkXar xar) {
+  int_array_unique(xar);
+  return 0;
+}
+
 int32_t int_array_unique(btkXar xar) {
   const auto values = valuesOf<int32_t>(xar);
   std::ranges::sort(values);
@@ -225,14 +235,19 @@ int32_t wstr_set_find(const void* array, const char16_t* key, int32_t* index) {
   if (index) *index = place;
   return isThere;
 }
+int32_t wstr_set_find_first(const void* array, const char16_t* key, int32_t* index) {
+  return wstr_set_find(array, key, index);
+}
 
 int32_t wstr_set_insert(btkXar set, const char16_t* key, int32_t duplicates, int32_t copy) {
   int32_t place = 0;
   if (findText(valuesOf<Text>(set), key, &place) && !duplicates) return place;
-  const Text added = copy == 1 ? wstr_dup(key) : key;
+  char16_t* const own = copy == 1 ? wstr_dup(key) : nullptr;
+  const Text added = copy == 1 ? own : key;
   xar_alloc_or_extend(set, 0, sizeof(Text), 5);
-  xar_insert(set, place, 1, &added);
-  return place;
+  if (added && set.get() && xar_insert(set, place, 1, &added)) return place;
+  freemem(own);
+  return -1;
 }
 
 int32_t wstr_set_remove(btkXar set, const char16_t* key) {
@@ -292,15 +307,18 @@ int32_t xar_sorted_insert(btkXar xar, btkCompareWith* compare, const void* eleme
   const auto* bytes = static_cast<const char*>(element);
   std::vector<char> copy;  // one of the array's own elements moves with it
   if (xar.get() && element) copy.assign(bytes, bytes + sizeOf(xar.get()));
-  xar_insert(xar, place, 1, copy.empty() ? element : copy.data());
-  return 1;
+  if (xar_insert(xar, place, 1, copy.empty() ? element : copy.data())) return 1;
+  if (index) *index = -1;
+  return 0;
 }
 
 int32_t xar_sorted_insert_fixed(btkXar xar, const void* element, int32_t size,
                                 btkCompare* compare) {
   xar_alloc_or_extend(xar, 0, size, 2);
-  return !xar_sorted_insert(xar, compareWithout, element, reinterpret_cast<void*>(compare), 0,
-                            nullptr);
+  auto* const order = reinterpret_cast<void*>(compare);
+  const int32_t isThere = xar_sorted_lookup(xar, compareWithout, element, order, nullptr);
+  if (!isThere) xar_sorted_insert(xar, compareWithout, element, order, 0, nullptr);
+  return isThere;
 }
 
 int32_t subtract_arrays(btkXar xar, const void* array, btkCompareWith* compare, void* context,
@@ -324,6 +342,14 @@ int32_t subtract_arrays(btkXar xar, const void* array, btkCompareWith* compare, 
     xar_remove(xar, at, 1);
   }
   return xar_count(xar);
+}
+
+int32_t subtract_arrays_simple(btkXar xar, const void* array, btkCompare* compare) {
+  return subtract_arrays(xar, array, compareWithout, reinterpret_cast<void*>(compare), nullptr);
+}
+
+int32_t xar_compare_plain(const void* a, const void* b) {
+  return xar_compare(a, b, nullptr, nullptr);
 }
 
 int32_t xar_compare(const void* a, const void* b, btkCompareWith* compare, void* context) {
@@ -394,12 +420,37 @@ Merged mergeTables(btkHar a, btkHar b, btkCompareWith* compare, void* context) {
   return merge(ofA, ofB, size, compare, context);
 }
 
+// Calls copy(to, first, count) for as much as each of the table's arrays holds. False without memory: the table has
+// the elements that it had.
+template <class Copy>
+bool fillTable(btkHar har, int32_t count, const Copy& copy) {
+  if (!har.get()) return false;
+  har_resize(har, count);
+  if (har_count(har) != count) return false;
+  int32_t first = 0;
+  for (void* array : valuesOf<void*>(har)) {
+    const int32_t part = xar_count(&array);
+    copy(static_cast<char*>(array), first, part);
+    first += part;
+  }
+  return true;
+}
+
+// Without a place for them they count as stored.
 template <class T>
-void assignTable(btkHar har, const std::vector<T>& values) {
-  if (!har) return;
+bool assignTable(btkHar har, const std::vector<T>& values) {
+  if (!har) return true;
   if (!har.get()) har.set(har_alloc(sizeof(T), 16));
-  har_resize(har, 0);
-  har_append(har, values.size(), values.data());
+  return fillTable(har, values.size(), [&](char* to, int32_t first, int32_t count) {
+    if (count > 0) memcpy(to, &values[first], count * sizeof(T));
+  });
+}
+
+// Copies of `count` merged elements from `first` on.
+void copyElements(const Merged& merged, char* to, int32_t first, int32_t count) {
+  for (int32_t i = first; i < first + count; i++, to += merged.size) {
+    memcpy(to, merged.elements[i], merged.size);
+  }
 }
 
 }  // namespace
@@ -409,32 +460,38 @@ int32_t merge_sorted_xarrays(const void* a, const void* b, btkCompare* compare, 
   std::vector<void*> values(merged.elements.size());
   const size_t bytes = std::min<size_t>(merged.size, sizeof(void*));
   for (size_t i = 0; i < values.size(); i++) memcpy(&values[i], merged.elements[i], bytes);
-  assign(pointers, values, 2);
-  return values.size();
+  return assign(pointers, values, 2);
 }
 
 int32_t merge_sorted_xarrays_ctx(const void* a, const void* b, btkCompareWith* compare,
                                  void* context, btkXar addresses, btkXar marks) {
   const Merged merged = mergeArrays(a, b, compare, context);
-  assign(addresses, merged.elements, 2);
-  if (marks) assign(marks, merged.marks, 1);
-  return merged.marks.size();
+  const int32_t count = assign(addresses, merged.elements, 2);
+  return marks ? std::min(count, assign(marks, merged.marks, 1)) : count;
 }
 
 int32_t merge_sorted_xarray_values(const void* a, const void* b, btkCompareWith* compare,
                                    void* context, btkXar result, btkXar marks) {
   const Merged merged = mergeArrays(a, b, compare, context);
+  const int32_t count = merged.elements.size();
   void* made = xar_alloc(0, merged.size, 1);
-  for (const void* element : merged.elements) xar_append(&made, 1, element);
+  if (made) xar_resize(&made, count);
+  if (made && (xar_count(&made) != count || (marks && assign(marks, merged.marks, 1) != count))) {
+    xar_free(&made);
+  }
+  if (made) copyElements(merged, static_cast<char*>(made), 0, count);
   result.set(made);
-  if (marks) assign(marks, merged.marks, 1);
-  return merged.marks.size();
+  return xar_count(&made);
 }
 
 int32_t xar_sorted_union(btkXar xar, const void* array, btkCompareWith* compare) {
   void* before = xar.get();
+  void* merged = nullptr;
   if (before && xar_count(&array) > 0) {
-    merge_sorted_xarray_values(before, array, compare, nullptr, xar, nullptr);
+    merge_sorted_xarray_values(before, array, compare, nullptr, &merged, nullptr);
+  }
+  if (merged) {
+    xar.set(merged);
     xar_free(&before);
   }
   return xar_count(xar);
@@ -443,19 +500,22 @@ int32_t xar_sorted_union(btkXar xar, const void* array, btkCompareWith* compare)
 int32_t merge_sorted_harrays(btkHar a, btkHar b, btkCompareWith* compare, void* context,
                              btkHar addresses, btkHar marks) {
   const Merged merged = mergeTables(a, b, compare, context);
-  assignTable(addresses, merged.elements);
-  assignTable(marks, merged.marks);
-  return merged.marks.size();
+  const bool isStored = assignTable(addresses, merged.elements) && assignTable(marks, merged.marks);
+  return isStored ? merged.marks.size() : 0;
 }
 
 int32_t merge_sorted_harray_values(btkHar a, btkHar b, btkCompareWith* compare, void* context,
                                    btkHar result, btkHar marks) {
   const Merged merged = mergeTables(a, b, compare, context);
   void** made = static_cast<void**>(har_alloc(merged.size, 16));
-  for (const void* element : merged.elements) har_append(&made, 1, element);
+  const bool isStored = fillTable(&made, merged.elements.size(),
+                                  [&](char* to, int32_t first, int32_t count) {
+                                    copyElements(merged, to, first, count);
+                                  }) &&
+                        assignTable(marks, merged.marks);
+  if (!isStored) har_free(&made);
   result.set(made);
-  assignTable(marks, merged.marks);
-  return merged.marks.size();
+  return har_count(result);
 }
 
 // ---- Tables of arrays
@@ -498,8 +558,11 @@ int32_t findInTable(btkHar set, T value, int32_t* index) {
 template <class T>
 int32_t insertIntoTable(btkHar set, T value, int32_t* index) {
   const int32_t isThere = findInTable(set, value, index);
-  if (!isThere) har_insert(set, *index, &value);
-  return isThere;
+  if (isThere) return 1;
+  const int32_t before = har_count(set);
+  har_insert(set, *index, &value);
+  if (har_count(set) == before) *index = -1;
+  return 0;
 }
 
 template <class T>
@@ -566,4 +629,29 @@ int32_t u64_har_set_contains(btkHar set, uint64_t value) {
 int32_t u64_har_set_index(btkHar set, uint64_t value) {
   int32_t index = 0;
   return findInTable(set, value, &index) ? index : -1;
+}
+
+// ---- One function for several
+
+int32_t int_har_set_op(btkHar set, int32_t value, int32_t mode, int32_t* index,
+                       btkHarPlace* place) {
+  const auto operation = mode == 1  ? int_har_set_insert_at
+                         : mode < 0 ? int_har_set_remove_at
+                                    : int_har_set_find_at;
+  return operation(set, value, index, place);
+}
+
+int32_t u64_set_op(btkVariable set, uint64_t value, int32_t insert, int32_t isTable,
+                   int32_t* found) {
+  int32_t index = 0, isThere = 0;
+  if (isTable) {
+    void** table = static_cast<void**>(set.get());
+    isThere = insert ? insertIntoTable(&table, value, &index) : findInTable(&table, value, &index);
+    set.set(table);
+  } else {
+    isThere =
+        insert ? ::insert(set, value, true, &index) : find(valuesOf<uint64_t>(set), value, &index);
+  }
+  if (found) *found = isThere;
+  return isThere || insert ? index : -1;
 }

@@ -8,6 +8,7 @@
 #include <string>
 #include <vector>
 
+#include "toolkit/containers/arrays.h"
 #include "toolkit/containers/test_arrays.h"
 #include "toolkit/memory/array.h"
 
@@ -292,6 +293,63 @@ TEST(SortedSets, AnArrayWithItself) {
   EXPECT_EQ(subtract_arrays(&a, a, compareInts, nullptr, nullptr), 0);
   EXPECT_EQ(xar_count(&a), 0);
   xar_free(&a);
+}
+
+// ---- Arrays that can't grow
+
+// Arrays end at 4,095,992 bytes as long as it lives.
+struct Limit {
+  Limit() { memmgr_set_xar_limit(1); }
+  ~Limit() { memmgr_set_xar_limit(0); }
+};
+
+// 600,000 numbers; one and another that begins at 1 together are too many.
+Ints everySecond(int first) {
+  Ints values(600000);
+  for (size_t i = 0; i < values.size(); i++) values[i] = first + 2 * static_cast<int>(i);
+  return values;
+}
+
+TEST(FullArrays, KeepWhatTheyHold) {
+  const Limit limit;
+  const Ints before = everySecond(0);
+  int *set = arrayOf(before), *other = arrayOf(everySecond(1));
+  insert_sorted_int_set(&set, other);
+  EXPECT_EQ(valuesOf(set), before);
+  EXPECT_EQ(xar_sorted_union(&set, other, compareInts), 600000);
+  EXPECT_EQ(valuesOf(set), before);
+  int* marks = arrayOf<int>({7});
+  const void** addresses = nullptr;
+  EXPECT_EQ(merge_sorted_xarrays_ctx(set, other, compareInts, nullptr, &addresses, &marks), 0);
+  EXPECT_EQ(valuesOf(marks), Ints({7}));
+  xar_free(&marks);
+  xar_free(&addresses);
+
+  while (xar_append(&set, INT32_MAX)) {}
+  const int value = -7;
+  int32_t index = 0;
+  EXPECT_EQ(int_set_insert(&set, value, 1, &index), 0);
+  EXPECT_EQ(index, -1);
+  EXPECT_EQ(xar_sorted_insert(&set, compareInts, &value, nullptr, 0, &index), 0);
+  EXPECT_EQ(int_set_contains(set, value), 0);
+
+  std::vector<double> own(300000), others(300000);
+  for (size_t i = 0; i < own.size(); i++) others[i] = (own[i] = i) + 0.5;
+  double* numbers = arrayOf(own);
+  EXPECT_EQ(double_set_merge(&numbers, others.data(), others.size(), 0.1), 300000);
+  EXPECT_EQ(valuesOf(numbers), own);
+
+  const char* const old = "old";
+  const std::vector<const char*> texts(600000, "new");
+  char** array = nullptr;
+  xar_set_strs(&old, 1, &array);
+  xar_set_strs(texts.data(), texts.size(), &array);
+  ASSERT_EQ(xar_count(&array), 1);
+  EXPECT_STREQ(array[0], "old");
+  xar_free_ptrs(&array);
+  xar_free(&set);
+  xar_free(&other);
+  xar_free(&numbers);
 }
 
 }  // namespace

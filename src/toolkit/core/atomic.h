@@ -2,6 +2,7 @@
 #pragma once
 
 #include <atomic>
+#include <bit>
 #include <cstdint>
 
 // These answer the new value.
@@ -58,6 +59,8 @@ inline int64_t btk_atomic_xchg64(int64_t* place, int64_t value) {
 inline void* btk_atomic_xchgptr(void** place, void* value) {
   return __atomic_exchange_n(place, value, __ATOMIC_SEQ_CST);
 }
+
+inline int32_t btk_popcount64(uint64_t bits) { return std::popcount(bits); }  // how many are set
 
 inline void btk_memory_fence() { std::atomic_thread_fence(std::memory_order_seq_cst); }
 inline void btk_load_fence() { std::atomic_thread_fence(std::memory_order_acquire); }

@@ -102,10 +102,22 @@ const Character* once(std::atomic<const Character*>& place, const Find& find) {
   return place.compare_exchange_strong(known, kept) ? kept : known;
 }
 
-// ---- The program's name
+// ---- Paths that the program sets
 
-// Earlier names stay: somebody may be reading them.
-constinit std::atomic<const char*> programName{""};
+// Earlier ones stay: somebody may be reading them.
+using SetPath = std::atomic<const char*>;
+constinit SetPath programName{""}, hostPath{""};
+
+btkStatus setPath(SetPath* path, const char* value) {
+  if (!value || !*value) return BTK_E_INVALID_ARG;
+  const char* kept = keep(std::string_view(value));
+  if (!kept) return BTK_E_NO_MEMORY;
+  *path = kept;
+  return BTK_E_OK;
+}
+btkStatus setPath(SetPath* path, const char16_t* value) {
+  return setPath(path, value ? plat::ToUtf8(value).c_str() : nullptr);
+}
 
 template <class Character>
 int32_t copyOut(const std::basic_string<Character>& text, Character* buffer, int32_t room) {
@@ -129,20 +141,22 @@ const char16_t* btk_folder_w(btkFolder folder) {
   return found ? found : u"";
 }
 
-btkStatus btk_program_name_set(const char* name) {
-  if (!name || !*name) return BTK_E_INVALID_ARG;
-  const char* kept = keep(std::string_view(name));
-  if (!kept) return BTK_E_NO_MEMORY;
-  programName = kept;
-  return BTK_E_OK;
-}
-btkStatus btk_program_name_set(const char16_t* name) {
-  return btk_program_name_set(name ? plat::ToUtf8(name).c_str() : nullptr);
-}
+#define BTK_SET_PATH(name, path)                                                      \
+  btkStatus btk_##name##_set(const char* value) { return setPath(&path, value); }     \
+  btkStatus btk_##name##_set(const char16_t* value) { return setPath(&path, value); } \
+  int32_t btk_##name##_copy(char* buffer, int32_t room) {                             \
+    return copyOut(std::string(path), buffer, room);                                  \
+  }                                                                                   \
+  int32_t btk_##name##_copy_w(char16_t* buffer, int32_t room) {                       \
+    return copyOut(plat::ToUtf16(path.load()), buffer, room);                         \
+  }
+BTK_SET_PATH(program_name, programName)
+BTK_SET_PATH(host_path, hostPath)
+#undef BTK_SET_PATH
 
-int32_t btk_program_name_copy(char* buffer, int32_t room) {
-  return copyOut(std::string(programName), buffer, room);
+int32_t btk_start_folder_copy(char* buffer, int32_t room) {
+  return copyOut(std::string(btk_folder(btkFolder::START)), buffer, room);
 }
-int32_t btk_program_name_copy_w(char16_t* buffer, int32_t room) {
-  return copyOut(plat::ToUtf16(programName.load()), buffer, room);
+int32_t btk_start_folder_copy_w(char16_t* buffer, int32_t room) {
+  return copyOut(std::u16string(btk_folder_w(btkFolder::START)), buffer, room);
 }

@@ -50,6 +50,12 @@ TEST(Folders, DISABLED_program) {
   EXPECT_STREQ(narrow, "before");
   EXPECT_EQ(btk_program_name_copy(nullptr, 0), 6);
   EXPECT_EQ(btk_program_name_copy(nullptr, 5), -1);
+
+  EXPECT_EQ(btk_host_path_copy(narrow, 7), 0);
+  EXPECT_EQ(btk_host_path_set("D:"), BTK_E_OK);
+  EXPECT_EQ(btk_host_path_copy(narrow, 7), 2);
+  EXPECT_STREQ(narrow, "D:");
+  EXPECT_EQ(btk_program_name_copy(nullptr, 0), 6);
 }
 TEST(Folders, NameOfTheProgram) { EXPECT_EQ(runChild("Folders.DISABLED_program").output, ""); }
 

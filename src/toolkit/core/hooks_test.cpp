@@ -124,6 +124,7 @@ TEST(End, EachWay) {
 }
 
 TEST(Hooks, DISABLED_Traceback) {
+  btk_set_traceback_hook(nullptr);   // there is one from the start
   btk_call_traceback_hook(nullptr);  // nothing
   btk_set_traceback_hook([](void* exception) { say(static_cast<const char*>(exception)); });
   char text[] = "hook";

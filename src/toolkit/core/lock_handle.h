@@ -48,6 +48,7 @@ class btkLockBase : public btkHeapObject {
       : btkLockBase(object ? wrap(object, release, flags) : makeSeparate(flags)) {}
   explicit btkLockBase(const btkLockHandle& handle) : handle_(handle) {
     if (handle_.target) handle_.flags |= BTK_LOCK_INITIALIZED;
+    if (handle_.flags & BTK_LOCK_RAW) handle_.flags |= BTK_LOCK_NATIVE;
   }
   ~btkLockBase();
   btkLockBase(const btkLockBase&) = delete;

@@ -34,6 +34,13 @@ btkReRWLock::~btkReRWLock() {
   win::DeleteCriticalSection(&section_);
 }
 
+int32_t btkReRWLock::Create(btkReRWLock** lock, uint32_t) {
+  auto* const made = new btkReRWLock;
+  if (!made) return BTK_E_NO_MEMORY;
+  *lock = made;
+  return BTK_E_OK;
+}
+
 bool btkReRWLock::mayRead() const { return writes_ == 0 || writer_ == win::GetCurrentThreadId(); }
 bool btkReRWLock::mayWrite() const {
   return writes_ > 0 ? writer_ == win::GetCurrentThreadId() : reads_ == 0;

@@ -16,6 +16,9 @@ class btkReRWLock : public btkHeapObject {
   btkReRWLock(const btkReRWLock&) = delete;
   btkReRWLock& operator=(const btkReRWLock&) = delete;
 
+  // On the heap, to be deleted by the caller. 0, or BTK_E_NO_MEMORY with the pointer as it was. No flag counts.
+  static int32_t Create(btkReRWLock** lock, uint32_t flags = 0);
+
   void ReadLock() { readInOrder(true); }
   bool TryReadLock() { return readInOrder(false); }
   void WriteLock() { writeInOrder(true); }

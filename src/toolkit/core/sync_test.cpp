@@ -2,6 +2,7 @@
 // whenever nobody writes: a lock that fails shows in them, and to the thread sanitizer.
 #include <gtest/gtest.h>
 
+#include <chrono>
 #include <deque>
 #include <functional>
 #include <random>

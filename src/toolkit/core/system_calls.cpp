@@ -20,6 +20,12 @@ uint32_t answer(const std::string& text, char* result, uint32_t room) {
   return length;
 }
 
+// Nothing was found: the old text mustn't pass for an answer.
+uint32_t noAnswer(char* result, uint32_t room) {
+  if (result && room > 0) *result = 0;
+  return 0;
+}
+
 // In quotes where a reader would take it apart.
 std::string quoted(const std::string& word) {
   if (!word.empty() && word.find_first_of(" \t\"") == word.npos) return word;
@@ -45,18 +51,19 @@ std::string btkCommandLineOf(const std::vector<std::string>& words) {
 
 uint32_t GetEnvironmentVariable_AW(const char* name, char* value, uint32_t room) {
   const char* text = win::GetEnvironmentVariable(name);
-  return text ? answer(text, value, room) : 0;
+  return text ? answer(text, value, room) : noAnswer(value, room);
 }
 
 uint32_t GetModuleFileName_AW(win::Module module, char* path, uint32_t room) {
   std::u16string name(win::GetModuleFileNameW(module, nullptr, 0), 0);
-  if (name.empty()) return 0;
+  if (name.empty()) return noAnswer(path, room);
   name.resize(win::GetModuleFileNameW(module, name.data(), static_cast<uint32_t>(name.size())));
   return answer(plat::ToUtf8(name), path, room);
 }
 
 uint32_t GetLongPathName_AW(const char* name, char* longName, uint32_t room) {
-  return GetFileAttributes_AW(name) == win::NO_ATTRIBUTES ? 0 : answer(name, longName, room);
+  const bool isThere = GetFileAttributes_AW(name) != win::NO_ATTRIBUTES;
+  return isThere ? answer(name, longName, room) : noAnswer(longName, room);
 }
 
 uint32_t GetShortPathName_AW(const char* name, char* shortName, uint32_t room) {
@@ -74,7 +81,7 @@ uint32_t GetLogicalDriveStrings_AW(uint32_t room, char* roots) {
 
 uint32_t GetProfileString_AW(const char*, const char*, const char* standard, char* text,
                              uint32_t room) {
-  return answer(standard, text, room);
+  return answer(standard ? standard : "", text, room);
 }
 
 int32_t GetProfileInt_AW(const char*, const char*, int32_t standard) { return standard; }
@@ -92,8 +99,9 @@ bool GetVolumeInformation_AW(const char* root, char* label, uint32_t labelRoom, 
                              char* fileSystem, uint32_t fileSystemRoom) {
   char16_t wideLabel[win::NAME_ROOM + 1];
   char16_t wideSystem[win::NAME_ROOM + 1];
-  if (!win::GetVolumeInformationW(plat::ToUtf16(root).c_str(), wideLabel, std::size(wideLabel),
-                                  serial, wideSystem, std::size(wideSystem))) {
+  if (!win::GetVolumeInformationW(plat::ToUtf16(root ? root : "").c_str(), wideLabel,
+                                  std::size(wideLabel), serial, wideSystem,
+                                  std::size(wideSystem))) {
     return false;
   }
   if (label) snprintf(label, labelRoom, "%s", plat::ToUtf8(wideLabel).c_str());

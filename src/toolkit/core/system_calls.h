@@ -50,7 +50,7 @@ inline constexpr auto LoadLibrary_AW = win::LoadLibraryA;
 inline constexpr auto OpenMutex_AW = win::OpenMutex;
 
 // ---- Texts. The length when there is room for the text and its end; else the room that it needs, and nothing is
-// written. 0 is a failure
+// written. 0 is a failure, and the text is then empty
 
 uint32_t GetEnvironmentVariable_AW(const char* name, char* value, uint32_t room);
 uint32_t GetModuleFileName_AW(win::Module module, char* path, uint32_t room);
@@ -62,7 +62,7 @@ uint32_t GetShortPathName_AW(const char* name, char* shortName, uint32_t room);
 // The drives' roots, each with its end, then another end.
 uint32_t GetLogicalDriveStrings_AW(uint32_t room, char* roots);
 
-// There are no profiles: the answer is `standard`.
+// There are no profiles: the answer is `standard`, or an empty text when that is null.
 uint32_t GetProfileString_AW(const char* section, const char* key, const char* standard, char* text,
                              uint32_t room);
 int32_t GetProfileInt_AW(const char* section, const char* key, int32_t standard);
@@ -72,6 +72,7 @@ bool GetUserName_AW(char* name, uint32_t* size);
 
 // ---- Others
 
+// Without a root those of the current folder's drive.
 bool GetVolumeInformation_AW(const char* root, char* label, uint32_t labelRoom, uint32_t* serial,
                              char* fileSystem, uint32_t fileSystemRoom);
 

@@ -16,6 +16,10 @@ TEST(SystemCalls, TextsTellTheRoomThatTheyNeed) {
   EXPECT_STREQ(value, "0123456789");
   plat::PutEnv("SYSTEM_CALLS=");
   EXPECT_EQ(GetEnvironmentVariable_AW("SYSTEM_CALLS", value, 11), 0u);
+  EXPECT_STREQ(value, "");
+  EXPECT_EQ(GetProfileString_AW("section", "key", "standard", value, 11), 8u);
+  EXPECT_EQ(GetProfileString_AW("section", "key", nullptr, value, 11), 0u);
+  EXPECT_STREQ(value, "");
 
   char name[300] = "";
   uint32_t size = 1;
@@ -54,6 +58,7 @@ TEST(SystemCalls, TheDisk) {
   EXPECT_TRUE(GetVolumeInformation_AW("C:\\", label, 5, &serial, fileSystem, 3));
   EXPECT_STREQ(label, "");
   EXPECT_STREQ(fileSystem, "NT") << "cut, but with its end";
+  EXPECT_TRUE(GetVolumeInformation_AW(nullptr, label, 5, &serial, fileSystem, 3));
   uint32_t sectors, bytes, free, all;
   EXPECT_TRUE(GetDiskFreeSpace_AW("C:\\", &sectors, &bytes, &free, &all));
   EXPECT_GE(all, free);

@@ -48,24 +48,19 @@ TEST(TextMode, CopiesTheBeginning) {
   }
 }
 
-// A module follows the layer once.
-// The toolkit follows the first such layer of a process.
-TEST(I18nLayer, DISABLED_serves) {
-  btkI18nLayer layer = {};
-  layer.hasConversions = 1;
-  layer.wcsToMbs = [](char*, size_t, size_t*, const char16_t*, int64_t) { return BTK_E_TIMEDOUT; };
-  layer.wcsToMbsAlloc = wcs_to_utf8_alloc_builtin;
-  layer.mbsToWcs = utf8_to_wcs_buf_builtin;
-  layer.mbsToWcsAlloc = utf8_to_wcs_builtin;
-  char text[4];
-  const int32_t notifier = btk_register_module_notifier("i18n", &layer, &layer, nullptr, nullptr);
-  EXPECT_EQ(btk_i18n_wcs_to_mbs(text, 4, nullptr, u"a", -1), BTK_E_TIMEDOUT);
-  EXPECT_EQ(btk_wcs_to_mbs(text, 4, nullptr, u"a", -1), BTK_E_OK);  // not the layer's
-  btk_unregister_module_notifier(notifier);
-  EXPECT_EQ(btk_i18n_wcs_to_mbs(text, 4, nullptr, u"a", -1), BTK_E_OK);
-}
-TEST(I18nLayer, ItsConversionsServeUntilItLeaves) {
-  EXPECT_EQ(runChild("I18nLayer.DISABLED_serves").output, "");
+TEST(I18nLayer, IsThereForWhoeverAsks) {
+  const btkI18nLayer* layer = nullptr;
+  const auto keep = [](const char*, const void*, void* data, void* place) {
+    *static_cast<const btkI18nLayer**>(place) = static_cast<btkI18nLayer*>(data);
+  };
+  btk_register_module_hook("i18n", keep, &layer, nullptr, nullptr);
+  ASSERT_NE(layer, nullptr);
+  char text[4] = "";
+  EXPECT_EQ(layer->hasConversions, 1);
+  EXPECT_EQ(layer->wcsToMbs(text, 4, nullptr, u"\u00DC", -1), BTK_E_OK);
+  EXPECT_STREQ(text, "\xC3\x9C");
+  EXPECT_EQ(layer->narrow.lower(text, 4, nullptr, "\xC3\x9C", -1), BTK_E_OK);
+  EXPECT_STREQ(text, "\xC3\xBC");
 }
 
 }  // namespace

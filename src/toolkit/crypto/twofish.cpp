@@ -16,7 +16,7 @@ using Block = std::array<uint32_t, 4>;
 
 constexpr int32_t kBlockBits = 128;
 constexpr int32_t kBlockBytes = 16;
-constexpr int kRounds = 16;
+constexpr int kTwofishRounds = 16;
 
 // ---- The fixed permutations q0 and q1 (4.3.5)
 
@@ -123,7 +123,7 @@ RoundWords f(const twofish_key& key, uint32_t r0, uint32_t r1, int round) {
   return {t0 + t1 + key.rounds[2 * round + 8], t0 + 2 * t1 + key.rounds[2 * round + 9]};
 }
 
-Block load(const uint8_t* bytes) {
+Block loadBlock(const uint8_t* bytes) {
   Block block;
   for (int i = 0; i < 4; i++)
     block[i] = bytes[4 * i] | bytes[4 * i + 1] << 8 | bytes[4 * i + 2] << 16 |
@@ -141,9 +141,9 @@ void whiten(Block& block, const uint32_t subkeys[4]) {
 }
 
 void encrypt(const twofish_key& key, const uint8_t* input, uint8_t* output) {
-  Block r = load(input);
+  Block r = loadBlock(input);
   whiten(r, key.rounds);
-  for (int round = 0; round < kRounds; round++) {
+  for (int round = 0; round < kTwofishRounds; round++) {
     const auto [f0, f1] = f(key, r[0], r[1], round);
     r = {std::rotr(r[2] ^ f0, 1), std::rotl(r[3], 1) ^ f1, r[0], r[1]};
   }
@@ -153,10 +153,10 @@ void encrypt(const twofish_key& key, const uint8_t* input, uint8_t* output) {
 }
 
 void decrypt(const twofish_key& key, const uint8_t* input, uint8_t* output) {
-  Block r = load(input);
+  Block r = loadBlock(input);
   whiten(r, key.rounds + 4);
   r = {r[2], r[3], r[0], r[1]};
-  for (int round = kRounds - 1; round >= 0; round--) {
+  for (int round = kTwofishRounds - 1; round >= 0; round--) {
     const auto [f0, f1] = f(key, r[2], r[3], round);
     r = {r[2], r[3], std::rotl(r[0], 1) ^ f0, std::rotr(r[1] ^ f1, 1)};
   }
@@ -236,7 +236,7 @@ twofishResult twofish_make_key(twofish_key* key, int32_t bits, const char* text)
   if (!text || !*text) return TWOFISH_OK;
   uint8_t bytes[32] = {};
   if (!parseHex(text, (bits + 3) / 4, bytes)) return TWOFISH_BAD_KEY;
-  const Block low = load(bytes), high = load(bytes + kBlockBytes);
+  const Block low = loadBlock(bytes), high = loadBlock(bytes + kBlockBytes);
   std::copy(low.begin(), low.end(), key->words);
   std::copy(high.begin(), high.end(), key->words + 4);
   twofish_rekey(key);

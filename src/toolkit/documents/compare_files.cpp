@@ -4,7 +4,6 @@
 #include <string_view>
 #include <utility>
 
-#include "toolkit/documents/compare_tokens.h"
 #include "toolkit/files/status.h"
 #include "toolkit/files/stream.h"
 #include "toolkit/report/console.h"
@@ -12,30 +11,53 @@
 
 namespace {
 
-constexpr int32_t kLineRoom = 300;  // a longer line counts as several
+// With its line feed. At the end of the file PFA_E_QUIT, and nothing.
+int32_t readWholeLine(pfa* file, std::string* line) {
+  line->clear();
+  char piece[1024];
+  while (!line->ends_with('\n')) {
+    int32_t length = 0;
+    const int32_t status = pfa_read_line(file, sizeof(piece), &length, piece);
+    if (status != PFA_E_NO_ERROR) {
+      return status == PFA_E_QUIT && !line->empty() ? int32_t{PFA_E_NO_ERROR} : status;
+    }
+    line->append(piece, length);
+  }
+  return PFA_E_NO_ERROR;
+}
 
 }  // namespace
+
+significantLine read_significant_line(pfa* file, std::string* line) {
+  int32_t status;
+  while ((status = readWholeLine(file, line)) == PFA_E_NO_ERROR) {
+    if (line->ends_with('\n')) line->pop_back();
+    if (line->ends_with('\r')) line->pop_back();
+    const std::string_view rest =
+        std::string_view(*line).substr(std::min(line->find_first_not_of(" \t\r"), line->size()));
+    if (rest.starts_with("<<")) return LINE_DIRECTIVE;
+    const bool isText =
+        !rest.empty() && rest[0] != '!' && rest[0] != '<' && !rest.substr(1).starts_with('<');
+    if (isText) return LINE_TEXT;
+  }
+  return status == PFA_E_QUIT ? LINE_NONE : LINE_FAILED;
+}
 
 std::optional<std::vector<CompareLine>> readLines(const char* name) {
   const std::unique_ptr<pfa, pfaDisposer> file(pfa_fopen_name(name, "r", 0));
   if (!file) return std::nullopt;
   std::vector<CompareLine> lines;
   std::vector<std::string> directives;
-  char buffer[kLineRoom];
-  int32_t length = 0, status;
-  while ((status = pfa_read_line(file.get(), kLineRoom, &length, buffer)) == PFA_E_NO_ERROR) {
-    std::string text(buffer, length);
-    if (text.ends_with('\n')) text.pop_back();
-    const std::string_view rest =
-        std::string_view(text).substr(std::min(text.find_first_not_of(" \t\r"), text.size()));
-    if (rest.starts_with("<<")) {
+  std::string text;
+  significantLine kind;
+  while ((kind = read_significant_line(file.get(), &text)) > LINE_NONE) {
+    if (kind == LINE_DIRECTIVE) {
       directives.push_back(text);
-    } else if (!rest.empty() && rest[0] != '!' && rest[0] != '<' &&
-               !rest.substr(1).starts_with('<')) {
-      lines.push_back({std::move(text), std::exchange(directives, {})});
+    } else {
+      lines.push_back({text, std::exchange(directives, {})});
     }
   }
-  if (status != PFA_E_QUIT) return std::nullopt;
+  if (kind == LINE_FAILED) return std::nullopt;
   return lines;
 }
 

@@ -30,8 +30,8 @@ class CompareLog {
 
  private:
   void write(const std::string& text);
-  void print(const char* format, ...) __attribute__((format(printf, 2, 3)));
-  void both(const char* format, ...) __attribute__((format(printf, 2, 3)));
+  void print(const char* format, ...);
+  void both(const char* format, ...);
 
   const char* names_[2];
   std::unique_ptr<pfa, pfaDisposer> file_;

@@ -1,4 +1,4 @@
-#include "toolkit/documents/compare_tokens.h"
+#include "toolkit/documents/tolerance.h"
 
 #include <algorithm>
 #include <charconv>

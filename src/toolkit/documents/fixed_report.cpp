@@ -5,7 +5,6 @@
 #include <vector>
 
 #include "toolkit/documents/compare_files.h"
-#include "toolkit/documents/compare_tokens.h"
 #include "toolkit/report/console.h"
 #include "toolkit/runtime/print.h"
 

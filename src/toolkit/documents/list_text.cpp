@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr std::string_view kSpace = " \t\n\v\f\r";
+constexpr std::string_view kBlanks = " \t\n\v\f\r";
 constexpr std::string_view kWordEnds = "\n!\"() \t\v\f\r";
 
 bool hasText(const sexp_atom* atom) {
@@ -25,15 +25,6 @@ sexp_atom* copyAtom(btkZone* zone, const sexp_atom* atom) {
   if (atom->type == SEXP_INTEGER) return sexp_atom_set(copy, atom->integer);
   if (atom->type == SEXP_REAL) return sexp_atom_set(copy, atom->real);
   return copy;
-}
-
-// Only quotes are escaped: other backslashes stay.
-void sexp_unescape_quotes(char* text) {
-  char* end = text;
-  for (; *text; text++) {
-    if (text[0] != '\\' || text[1] != '"') *end++ = *text;
-  }
-  *end = '\0';
 }
 
 class Reader {
@@ -87,7 +78,7 @@ class Reader {
   }
 
   void skipSpace() {
-    const auto lines = countLines(take(rest_.find_first_not_of(kSpace)));
+    const auto lines = countLines(take(rest_.find_first_not_of(kBlanks)));
     line_ += lines;
     if (lines == 0) return;
     for (; directives_ > 0 && parent_; directives_--) parent_ = parent_->parent;
@@ -105,7 +96,7 @@ class Reader {
       isEscaped = rest_[length] == '\\' && !isEscaped;
     }
     const std::string_view text = take(length);
-    sexp_unescape_quotes(sexp_atom_add(parent_, line_, SEXP_STRING, text)->text);
+    sexp_unescape_quotes(sexp_atom_add(parent_, line_, SEXP_STRING, text));
     line_ += countLines(text);
     take(1);
   }
@@ -179,16 +170,35 @@ sexp_atom* sexp_atom_add_child(sexp_atom* parent, sexp_atom* child) {
   return child;
 }
 
+sexp_atom* sexp_atom_copy_value(btkZone* zone, const sexp_atom* atom) {
+  return atom && atom->type != SEXP_NONE ? copyAtom(zone, atom) : nullptr;
+}
+
+static void freeAtom(sexp_atom* atom) {
+  clearValue(atom);
+  freemem(atom->children);
+  freemem(atom);
+}
+
+void sexp_atom_free(sexp_atom** atom) {
+  if (*atom && !(*atom)->zone) freeAtom(*atom);
+  *atom = nullptr;
+}
+
+// Only quotes are escaped: other backslashes stay.
+void sexp_unescape_quotes(sexp_atom* atom) {
+  if (!atom || atom->type != SEXP_STRING) return;
+  char* end = atom->text;
+  for (const char* text = atom->text; *text; text++) {
+    if (text[0] != '\\' || text[1] != '"') *end++ = *text;
+  }
+  *end = '\0';
+}
+
 sexp_atom* sexp_tree_copy(btkZone* zone, const sexp_atom* atom) {
   return treeCopy(
       atom, [zone](const sexp_atom* source) { return copyAtom(zone, source); },
       sexp_atom_add_child);
 }
 
-void sexp_tree_free(sexp_atom** atom) {
-  treeFree(atom, [](sexp_atom* next) {
-    clearValue(next);
-    freemem(next->children);
-    freemem(next);
-  });
-}
+void sexp_tree_free(sexp_atom** atom) { treeFree(atom, freeAtom); }

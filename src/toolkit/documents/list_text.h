@@ -10,6 +10,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 #include <string_view>
 
 struct btkZone;
@@ -57,12 +58,20 @@ sexp_atom* sexp_atom_add(sexp_atom* parent, int32_t line, Value... value) {
   return sexp_atom_add_child(parent, sexp_atom_set(sexp_atom_create(parent->zone, line), value...));
 }
 
+// A new atom with the same value and no children. Null for one without a value.
+sexp_atom* sexp_atom_copy_value(btkZone* zone, const sexp_atom* atom);
+// Frees an atom without its children, which the caller keeps, and sets the pointer to null.
+void sexp_atom_free(sexp_atom** atom);
+void sexp_unescape_quotes(sexp_atom* atom);  // removes a string's backslashes before quotes
+
 sexp_atom* sexp_tree_copy(btkZone* zone, const sexp_atom* atom);
 void sexp_tree_free(sexp_atom** atom);  // a root
 
 // ---- Writing: null for more than 2 GB, since each level of lists is indented
 
 char* sexp_write(const sexp_atom* atom);
+// Appends an atom and all below it, indented as within `depth` lists. False when the text would exceed 2 GB.
+bool sexp_write_atom(std::string* text, const sexp_atom* atom, int32_t depth);
 void sexp_write_free(char** text);
 char16_t* sexp_write_wide(const sexp_atom* atom);
 void sexp_write_wide_free(char16_t** text);

@@ -76,6 +76,19 @@ TEST(ListText, IsMadeByHand) {
   EXPECT_EQ(copy, nullptr);
 }
 
+TEST(ListText, AtomsAloneAreCopiedAndWritten) {
+  sexp_atom* root = sexp_parse(nullptr, "(a (b \"c\"))");
+  sexp_atom* copy = sexp_atom_copy_value(nullptr, root->children[0]);
+  EXPECT_EQ(written(copy), "(a)\n");
+  sexp_atom_free(&copy);
+  EXPECT_EQ(copy, nullptr);
+  EXPECT_EQ(sexp_atom_copy_value(nullptr, root), nullptr);
+  std::string text = "x\n";
+  EXPECT_TRUE(sexp_write_atom(&text, root->children[0]->children[0], 1));
+  EXPECT_EQ(text, "x\n    (b \"c\")\n");
+  sexp_tree_free(&root);
+}
+
 TEST(ListText, MayBeDeeperThanTheStack) {
   constexpr int kDepth = 200000;
   std::string text;

@@ -1,5 +1,6 @@
 // A list stands on one line unless it has a list or a comment inside: then each of these begins a line, indented, and
 // so does the ')'. Between lists at the top is an empty line.
+#include <algorithm>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -16,7 +17,8 @@ constexpr size_t kIndent = 4;
 
 class Writer {
  public:
-  explicit Writer(std::string* text) : text_(text) {}  // null: only its size is wanted
+  // Without `text` only its size is wanted.
+  Writer(std::string* text, size_t depth) : text_(text), depth_(depth) {}
 
   // The size.
   size_t write(const sexp_atom* root) {
@@ -150,23 +152,28 @@ class Writer {
 
   std::string* text_;
   size_t size_ = 0;
-  size_t depth_ = 0;
+  size_t depth_;
   bool isAtLineStart_ = true;
   bool hasSeparator_ = false;  // before what comes next
   int32_t directives_ = 0;     // open ones
 };
 
-// None for more than an array can hold. Indented, a short text of deep lists would take all memory.
 std::optional<std::string> written(const sexp_atom* atom) {
-  const size_t size = Writer(nullptr).write(atom);
-  if (size >= INT32_MAX) return std::nullopt;
   std::string text;
-  text.reserve(size);
-  Writer(&text).write(atom);
+  if (!sexp_write_atom(&text, atom, 0)) return std::nullopt;
   return text;
 }
 
 }  // namespace
+
+// No more than an array can hold. Indented, a short text of deep lists would take all memory.
+bool sexp_write_atom(std::string* text, const sexp_atom* atom, int32_t depth) {
+  const size_t size = Writer(nullptr, depth).write(atom);
+  if (size >= INT32_MAX - std::min<size_t>(text->size(), INT32_MAX)) return false;
+  text->reserve(text->size() + size);
+  Writer(text, depth).write(atom);
+  return true;
+}
 
 char* sexp_write(const sexp_atom* atom) {
   const auto text = atom ? written(atom) : std::nullopt;

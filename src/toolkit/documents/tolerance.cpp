@@ -6,7 +6,6 @@
 #include <vector>
 
 #include "toolkit/documents/compare_files.h"
-#include "toolkit/documents/compare_tokens.h"
 #include "toolkit/report/console.h"
 
 namespace {
@@ -21,7 +20,7 @@ bool isContinuationLine(std::string_view line) {
 // ---- Comparing
 
 // With a log also blanks may count.
-bool linesDiffer(const std::string& line1, const std::string& line2, const compareRules& rules,
+bool linesDiffer(std::string_view line1, std::string_view line2, const compareRules& rules,
                  int32_t number = 0, CompareLog* log = nullptr) {
   if (isContinuationLine(line1) || isContinuationLine(line2)) return false;
   for (size_t position1 = 0, position2 = 0;;) {
@@ -30,8 +29,8 @@ bool linesDiffer(const std::string& line1, const std::string& line2, const compa
     if (a.kind == TOKEN_NONE && b.kind == TOKEN_NONE) return false;
     if (a.kind == TOKEN_NONE || b.kind == TOKEN_NONE) {
       if (log) {
-        log->difference(number, a.kind == TOKEN_NONE ? " " : line1.substr(start1),
-                        b.kind == TOKEN_NONE ? " " : line2.substr(start2));
+        log->difference(number, std::string(a.kind == TOKEN_NONE ? " " : line1.substr(start1)),
+                        std::string(b.kind == TOKEN_NONE ? " " : line2.substr(start2)));
       }
       return true;
     }
@@ -47,7 +46,7 @@ bool linesDiffer(const std::string& line1, const std::string& line2, const compa
   }
 }
 
-bool hasMatch(const std::string& text, const std::vector<CompareLine>& lines, compareRules rules) {
+bool hasMatch(std::string_view text, const std::vector<CompareLine>& lines, compareRules rules) {
   for (const CompareLine& line : lines) {
     applyDirectives(line, &rules);
     if (!linesDiffer(text, line.text, rules)) return true;
@@ -71,6 +70,15 @@ int32_t logUnmatched(const std::vector<CompareLine>& lines, const std::vector<Co
 }
 
 }  // namespace
+
+bool compare_lines_tol(std::string_view line1, std::string_view line2, const compareRules& rules) {
+  return linesDiffer(line1, line2, rules);
+}
+
+int32_t file_has_matching_line(const char* name, std::string_view line, const compareRules& rules) {
+  const auto lines = readLines(name);
+  return lines ? int32_t{hasMatch(line, *lines, rules)} : int32_t{COMPARE_NOT_OPENED};
+}
 
 compareResult compare_files_tol(const char* name1, const char* name2, const compareRules& rules) {
   const auto lines1 = readLines(name1), lines2 = readLines(name2);

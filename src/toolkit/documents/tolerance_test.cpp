@@ -62,6 +62,7 @@ TEST_F(Tolerance, ComparesLineByLine) {
       {"a continuation", "a\n &", "a\nb", plain, COMPARE_SAME},
       {"lines that don't count", "!x\n\n  \na", "a\n<x", plain, COMPARE_SAME},
       {"another line", "a\nb", "a", plain, COMPARE_DIFFERENT},
+      {"line ends of Windows", "a 1.5\r\n", "a 1.50\n", plain, COMPARE_SAME},
       {"a directive", "<< ABS_EPS = 0.1 REL_EPS = 0.1\n1.0", "1.05", plain, COMPARE_SAME},
       {"a directive with an integer", "<< ABS_EPS 1\n1.0", "1.05", plain, COMPARE_DIFFERENT},
   };
@@ -71,6 +72,15 @@ TEST_F(Tolerance, ComparesLineByLine) {
     EXPECT_EQ(std::filesystem::exists("dbgfile.dat"), c.result == COMPARE_DIFFERENT);
   }
   EXPECT_EQ(compare_files_tol("1", "missing", plain), COMPARE_NOT_OPENED);
+}
+
+TEST_F(Tolerance, ComparesLongLinesWhole) {
+  const std::string start(3000, 'a');
+  const auto result = [&](const char* end1, const char* end2) {
+    return compared(compare_files_tol, start + end1, start + end2, {false, false, 1e-5, 1e-6});
+  };
+  EXPECT_EQ(result(" 1.5", " 1.50"), COMPARE_SAME);
+  EXPECT_EQ(result(" !1", " !2"), COMPARE_DIFFERENT);
 }
 
 TEST_F(Tolerance, LogsWhatDiffers) {
@@ -113,6 +123,14 @@ TEST_F(Tolerance, KnowsTheLinesOfAReport) {
     std::ofstream("2") << texts[1];
     EXPECT_EQ(compare_fixed_report_files("1", "2"), c.result);
   }
+}
+
+TEST_F(Tolerance, SearchesAFileForALine) {
+  std::ofstream("lines") << "!1.5\n<< ABS_EPS 0.1 REL_EPS 0.1\na 1.5\n";
+  EXPECT_EQ(file_has_matching_line("lines", "a 1.55", {}), 1);
+  EXPECT_EQ(file_has_matching_line("lines", "a 1.75", {}), 0);
+  EXPECT_EQ(file_has_matching_line("missing", "a", {}), COMPARE_NOT_OPENED);
+  EXPECT_TRUE(compare_lines_tol("a 1.5", "a 1.55", {}));
 }
 
 TEST_F(Tolerance, TakesLinesInAnyOrder) {

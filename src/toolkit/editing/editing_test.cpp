@@ -121,7 +121,7 @@ TEST(Trim, PadsAndDropsCharacters) {
     EXPECT_STREQ(copy.c_str(), c.expected);
   }
   char printable[10];
-  EXPECT_EQ(str_keep_printable("a\x01 b\x7F\n", printable), printable + 4);
+  EXPECT_EQ(str_keep_printable("a\x01 \u00FC\x7F\n", printable), printable + 5);
 }
 
 TEST(Bounded, NeverWritesBehindTheEnd) {

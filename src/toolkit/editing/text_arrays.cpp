@@ -57,7 +57,7 @@ int32_t find(const Unit* const* texts, const Unit* key) {
 }
 
 template <class Unit>
-bool search(const Unit* const* texts, const Unit* key, int32_t* index) {
+bool findPlace(const Unit* const* texts, const Unit* key, int32_t* index) {
   const auto all = xar_elements(texts);
   const auto found = std::lower_bound(
       all.begin(), all.end(), key,
@@ -69,7 +69,7 @@ bool search(const Unit* const* texts, const Unit* key, int32_t* index) {
 template <class Unit>
 bool addUnique(Unit*** texts, const Unit* text, int32_t* index) {
   int32_t place = 0;
-  const bool isNew = !search<Unit>(*texts, text, &place);
+  const bool isNew = !findPlace<Unit>(*texts, text, &place);
   if (isNew) insert(texts, place, text);
   if (index) *index = place;
   return isNew;
@@ -164,10 +164,10 @@ void wstr_xar_sort_nocase(char16_t** texts) {
 }
 
 bool str_xar_search(const char* const* texts, const char* key, int32_t* index) {
-  return search(texts, key, index);
+  return findPlace(texts, key, index);
 }
 bool wstr_xar_search(const char16_t* const* texts, const char16_t* key, int32_t* index) {
-  return search(texts, key, index);
+  return findPlace(texts, key, index);
 }
 
 bool str_xar_add_unique(char*** texts, const char* text) { return addUnique(texts, text, nullptr); }

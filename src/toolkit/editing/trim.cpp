@@ -1,16 +1,16 @@
 #include "toolkit/editing/trim.h"
 
 #include <algorithm>
-#include <cctype>
 #include <cstring>
 #include <string_view>
 
 #include "toolkit/runtime/text_slots.h"
+#include "toolkit/text/ascii.h"
 #include "toolkit/text/wide.h"
 
 namespace {
 
-bool isSpace(char byte) { return isspace(static_cast<unsigned char>(byte)); }
+bool isSpace(char byte) { return btk_is_space(byte); }
 bool isSpace(char16_t unit) { return btk_iswspace(unit); }
 
 template <class Unit, class IsDropped>
@@ -117,7 +117,8 @@ void str_remove_pattern_heads(char* text, const char* pattern) {
 
 char* str_keep_printable(const char* source, char* destination) {
   for (; *source; source++) {
-    if (isSpace(*source) || isprint(static_cast<unsigned char>(*source))) *destination++ = *source;
+    const auto byte = static_cast<unsigned char>(*source);  // above 127 of a longer character
+    if (isSpace(*source) || (byte >= ' ' && byte != 127)) *destination++ = *source;
   }
   *destination = 0;
   return destination;

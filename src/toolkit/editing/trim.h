@@ -32,5 +32,5 @@ char16_t* wstr_cut_last_newline(char16_t* text);
 char16_t* wstr_dot_tail(char16_t* text);  // the last three become dots; null for null
 // Takes the first character of each occurrence away.
 void str_remove_pattern_heads(char* text, const char* pattern);
-// Copies what is printable or white space; answers the copy's end.
+// Copies all but control characters, of which white space stays; answers the copy's end.
 char* str_keep_printable(const char* source, char* destination);

@@ -35,8 +35,8 @@ int32_t pfa_list_dir_names(const char16_t* dir, const char16_t* patterns, int32_
 
 // ---- Temporary files, which only their user can read
 
-// A name that nothing has, with the extension of the type: beside the record's file if that can be, else where temporary
-// files are. The file isn't made.
+// A name that nothing has, with the extension of the type: in the record's folder or beside its file if that can be,
+// else where temporary files are. The file isn't made.
 int32_t pfa_set_temp_name(pfa* file, int32_t type);
 
 int32_t pfa_create_exclusive(pfa* file, const char* mode);  // open; PFA_E_EXIST when it is there

@@ -7,8 +7,8 @@
 #include <string>
 #include <string_view>
 
+#include "platform/plat/ascii.h"
 #include "toolkit/runtime/table.h"
-#include "toolkit/text/ascii.h"
 #include "toolkit/text/languages.h"
 
 namespace {
@@ -16,8 +16,7 @@ namespace {
 constexpr size_t kTemplateLength = 80;
 
 std::string capitalised(std::string text) {
-  if (!text.empty())
-    std::transform(text.begin() + 1, text.end(), text.begin() + 1, btk_ascii_lower);
+  if (!text.empty()) std::transform(text.begin() + 1, text.end(), text.begin() + 1, plat::ToLower);
   return text;
 }
 
@@ -150,7 +149,7 @@ const char* month_abbrev_upper(int32_t month) {
 
 int32_t month_number(char* text) {
   const size_t length = strlen(text);
-  std::transform(text, text + length, text, btk_ascii_upper);
+  std::transform(text, text + length, text, plat::ToUpper);
   const char second = length > 1 ? text[1] : 0, third = length > 2 ? text[2] : 0;
   switch (text[0]) {
     case 'A':

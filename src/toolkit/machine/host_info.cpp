@@ -4,6 +4,7 @@
 #include <fstream>
 #include <sstream>
 
+#include "platform/plat/ascii.h"
 #include "toolkit/core/environment.h"
 #include "toolkit/core/machine.h"
 #include "toolkit/core/system_calls.h"
@@ -11,7 +12,6 @@
 #include "toolkit/network/address_text.h"
 #include "toolkit/report/system_version.h"
 #include "toolkit/services/open_key.h"
-#include "toolkit/text/ascii.h"
 
 namespace {
 
@@ -275,7 +275,7 @@ bool btk_fs_entry_url(const btkFSEntry& entry, btkString* url, bool hasSlash, un
       btk_local_hostport_alloc(static_cast<int>(port), &host, nullptr) != btkAddressStatus::Done) {
     return false;
   }
-  const char drive = btk_ascii_upper(path[0]);
+  const char drive = plat::ToUpper(path[0]);
   btkString place = path.c_str() + 2;
   place.Substitute("\\", "/");
   url->Format("bnfs://%s/%c [%s]/%s%s", host, drive, volumeLabel(drive).c_str(), place.c_str(),

@@ -5,9 +5,9 @@
 #include <cstdio>
 #include <cstring>
 
+#include "platform/plat/ascii.h"
 #include "toolkit/machine/date_text.h"
 #include "toolkit/report/messages.h"
-#include "toolkit/text/ascii.h"
 
 namespace {
 
@@ -223,7 +223,7 @@ int64_t packed_to_seconds(const ptimePacked* packed) {
 int32_t packed_format(const ptimePacked* packed, char* text) {
   char month[4];
   snprintf(month, sizeof(month), "%s", month_abbrev_upper(packed->month + 1));
-  for (char* letter = month + 1; *letter; letter++) *letter = btk_ascii_lower(*letter);
+  for (char* letter = month + 1; *letter; letter++) *letter = plat::ToLower(*letter);
   sprintf(text, "%d-%3.3s-%2.2d %02d:%02d:%02d", packed->day, month, packed->year, packed->hour,
           packed->minute, packed->second);
   return 0;

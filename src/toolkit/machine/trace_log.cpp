@@ -82,6 +82,14 @@ void InstallTraceHook() {
   TracePath();  // while there is memory to find it
 }
 
+namespace {
+// The path is found when the first thread starts: the current folder may not be the right one yet.
+__attribute__((constructor)) void traceFromTheStart() {
+  btk_ensure_initialized();
+  btk_set_traceback_hook_ex(TraceThread, false);
+}
+}  // namespace
+
 void TraceThread(void* exception) {
   btk_traceback_exception(static_cast<const win::Failure*>(exception), TracePath(),
                           win::GetCurrentThreadId(), nullptr, nullptr, nullptr, nullptr);

@@ -1,8 +1,8 @@
 // The file that tells where the toolkit crashed: its name, its header, and faults to try it with.
 //
-//   SetTraceName("run7", 0);
-//   InstallTraceHook();        // a crash then leaves "traceback_run7.log" in the current folder
+//   SetTraceName("run7", 0);  // a crash in one of its threads leaves "traceback_run7.log" in the current folder
 //
+// The first module that is loaded has the hook for that from the start (core/hooks.h).
 // ZOK_TRACELOG_OPT=1 puts the time into the name.
 #pragma once
 
@@ -17,7 +17,7 @@ void SetTraceName(const char* name, int32_t hasTime);  // null keeps the name, 0
 btkString TracePath();                                 // found once
 btkString RefreshTracePath();                          // found again
 
-void InstallTraceHook();  // a hook that is there stays. Finds the path
+void InstallTraceHook();  // again, if it was another one, in the first module. Finds the path
 void TraceThread(void* exception);
 
 // ---- Its header. What is null isn't there, or has the default that was set

@@ -11,6 +11,7 @@
 #include "toolkit/memory/alloc.h"
 #include "toolkit/memory/arena.h"
 #include "toolkit/memory/pages.h"
+#include "toolkit/memory/pool.h"
 #include "toolkit/test_child.h"
 
 namespace {
@@ -148,6 +149,34 @@ TEST(Pooled, SmallBlocksFromPools) {
   memmgr_set_clumps(clumps, 1);
 }
 
+TEST(Pooled, BlocksOfARegisteredSizeFromAPool) {
+  memmgr_register_clump(5000);
+  void* const block = getmem(4993);
+  EXPECT_EQ(getmem_size(block), 5000u);
+  EXPECT_EQ(static_cast<uint8_t*>(block)[-4], 's');  // an item
+  void* const larger = relocmem(block, 5001);
+  EXPECT_NE(static_cast<uint8_t*>(larger)[-4], 's');
+  freemem(larger);
+  runTraces(8, nullptr);
+}
+
+TEST(Pooled, ArenasAreCountedOneByOne) {
+  btkArena* const arena = memmgr_arena_create(0, 0);
+  btkArenaStatistics master = {}, own = {};
+  memmgr_visit_arenas(memmgr_arena_statistics, &master, 0);
+  void* const block = relocmem(memmgr_getmem(arena, 100), 200);
+  memmgr_arena_statistics(arena, -1, &own);
+  EXPECT_EQ(own.blocks, 1u);
+  EXPECT_EQ(own.userBytes, 200u);
+  EXPECT_EQ(own.systemBytes, 216u);
+  btkArenaStatistics after = {};
+  memmgr_visit_arenas(memmgr_arena_statistics, &after, 0);
+  EXPECT_EQ(after.userBytes, master.userBytes);
+  freemem(block);
+  memmgr_arena_statistics(arena, -1, &own);  // adds nothing
+  EXPECT_EQ(own.blocks, 1u);
+}
+
 btkMemoryHooks countingHooks = {};
 int watched = 0;
 
@@ -246,12 +275,27 @@ TEST(Pages, TakeTheirSizes) {
   }
 }
 
+// More than one region of most sizes, which come and go.
 TEST(Pages, ManyInAnyOrder) {
   std::mt19937 random(1);
-  std::vector<void*> pages;
-  for (int i = 0; i < 3000; i++) pages.push_back(pvtpgm_alloc(1 + random() % 4096));
-  std::shuffle(pages.begin(), pages.end(), random);
-  for (void* page : pages) EXPECT_EQ(pvtpgm_free(page, 0), 1);
+  std::map<char*, uint32_t> pieces;
+  for (int round = 0; round < 4; round++) {
+    for (int i = 0; i < 3000; i++) {
+      const uint32_t size = i % 30 == 0 ? 65536 : 1 + random() % 4096;
+      auto* piece = static_cast<char*>(pvtpgm_alloc(size));
+      memset(piece, 1, size);
+      ASSERT_TRUE(pieces.emplace(piece, size).second);
+    }
+    for (auto at = pieces.begin(); at != pieces.end();) {
+      const auto next = std::next(at);
+      ASSERT_TRUE(next == pieces.end() || at->first + at->second <= next->first);
+      if (random() % 4 || round == 3) {
+        EXPECT_EQ(pvtpgm_free(at->first, random() % 2 ? at->second : 0), 1);
+        pieces.erase(at);
+      }
+      at = next;
+    }
+  }
 }
 
 }  // namespace

@@ -2,10 +2,10 @@
 
 #include <algorithm>
 #include <atomic>
-#include <cctype>
 #include <cstdlib>
 #include <utility>
 
+#include "platform/plat/ascii.h"
 #include "toolkit/core/cleanup.h"
 #include "toolkit/memory/debugger_record.h"
 #include "toolkit/memory/pooled.h"
@@ -328,7 +328,7 @@ void debugmem_off() { debugmem_stop_all(); }
 
 const char* debugmem_set_filter(const char* text) {
   const std::string name = text ? text : "";
-  const bool isIndex = !name.empty() && isdigit(static_cast<unsigned char>(name[0]));
+  const bool isIndex = !name.empty() && plat::IsDigit(name[0]);
   indexFilter = isIndex ? atoi(text) : -1;
   const bool isName = !isIndex && name != "true";
   snprintf(nameFilter, sizeof(nameFilter), "%s", isName ? name.c_str() : "");

@@ -309,6 +309,29 @@ TEST(Usage, CountsBlocksBySize) {
 )");
 }
 
+TEST(Pooled, DISABLED_UsageReports) {
+  debugmem_start_default();
+  void* const first = getmem(24);
+  EXPECT_EQ(memstat_increment_report(stdout), 0);
+  void* const second = getmem(24);
+  double* const array = static_cast<double*>(xar_alloc(3, sizeof(double), 1));
+  memstat_increment_report(nullptr);
+  freemem(first);
+  freemem(second);
+  freemem(xar_header(array));
+}
+
+// The second one tells the difference.
+TEST(Pooled, UsageIsReportedAsItChanges) {
+  const std::string text = runChild("Pooled.DISABLED_UsageReports").output;
+  const size_t second = text.find("INCREMENT REPORT", text.find("INCREMENT REPORT") + 1);
+  ASSERT_NE(second, text.npos) << text;
+  EXPECT_NE(text.find("|        24 |         1 |        24 |"), text.npos) << text;
+  EXPECT_NE(text.find("|        24 |         1 |        24 |", second), text.npos) << text;
+  EXPECT_NE(text.find("|         8 |         1 |        24|          3 |", second), text.npos)
+      << text;
+}
+
 TEST(Usage, ComparesTwoMoments) {
   btkMemoryUsage before = {}, now = {};
   for (const int size : {24, 40, 64}) memstat_add(&before, {size, 0, false, 0, 0, 0});

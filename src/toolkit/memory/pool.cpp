@@ -224,23 +224,27 @@ int32_t checkFreeSlots(const btkPool* pool, Page* page) {
   return count;
 }
 
+Slot* checkedSlot(Page* page, uint32_t offset) {
+  Slot* slot = page->at(offset);
+  const uint32_t place = offset / 8;
+  if (slot->kind != pooled::ITEM_FREE && slot->kind != pooled::ITEM_USED) {
+    memmgr_info("memmgr_pool_visit_slots", "invalid password found in slot %d", place);
+    memmgr_break(slot + 1);
+  }
+  if (slot->kind == pooled::ITEM_USED && slot->place != place) {
+    memmgr_info("pool slot_statistics", "invalid slot id %d found in used slot %d", slot->place,
+                place);
+    memmgr_break(slot + 1);
+  }
+  return slot;
+}
+
 // Checks all of them, and calls `function(slot)` for those that are in use.
 template <class Function>
 void visitSlots(const btkPool* pool, Page* page, Function function) {
   for (uint32_t offset = sizeof(Page); offset < page->carved; offset += pool->stride()) {
-    Slot* slot = page->at(offset);
-    const uint32_t place = offset / 8;
-    if (slot->kind == pooled::ITEM_FREE) continue;
-    if (slot->kind != pooled::ITEM_USED) {
-      memmgr_info("memmgr_pool_visit_slots", "invalid password found in slot %d", place);
-      memmgr_break(slot + 1);
-    }
-    if (slot->place != place) {
-      memmgr_info("pool slot_statistics", "invalid slot id %d found in used slot %d", slot->place,
-                  place);
-      memmgr_break(slot + 1);
-    }
-    function(slot);
+    Slot* slot = checkedSlot(page, offset);
+    if (slot->kind == pooled::ITEM_USED) function(slot);
   }
 }
 
@@ -248,13 +252,6 @@ template <class Function>
 void visitPages(btkPool* pool, Function function) {
   for (Page* list : {pool->open, pool->full}) {
     for (Page* page = list; page; page = page->next) function(page);
-  }
-}
-
-template <class Function>
-void visitClumps(Function function) {
-  for (const std::atomic<btkPool*>& clump : pooled::shared->clumps) {
-    if (btkPool* pool = clump.load()) function(pool);
   }
 }
 
@@ -301,7 +298,7 @@ void pool_print(btkPool* pool, int32_t verify) {
 
 void memmgr_print_pools(btkArena* arena) {
   if (arena && arena != &pooled::shared->master) return;  // the others have none
-  visitClumps([](btkPool* pool) { pool_print(pool, 0); });
+  pooled::forEachClump([](btkPool* pool) { pool_print(pool, 0); });
 }
 
 void pool_forget_records(btkPool* pool) {
@@ -315,17 +312,38 @@ void pool_forget_records(btkPool* pool) {
   });
 }
 
+void memmgr_pool_visit_slots(btkPool* pool, int32_t used, int32_t free, btkPageVisitor* forPage,
+                             btkSlotVisitor* forSlot, void* argument) {
+  if (memmgr_has_plain_set()) return;
+  const std::lock_guard lock(pool->lock);
+  visitPages(pool, [&](Page* page) {
+    if (forPage) forPage(pool, page, argument);
+    if (!forSlot) return;
+    checkFreeSlots(pool, page);
+    for (uint32_t offset = sizeof(Page); offset < page->carved; offset += pool->stride()) {
+      Slot* slot = checkedSlot(page, offset);
+      const bool isUsed = slot->kind == pooled::ITEM_USED;
+      if (isUsed ? used : free) forSlot(pool, slot, static_cast<int32_t>(offset / 8), argument);
+    }
+  });
+}
+
+btkCompactPool* memmgr_cpool_create(btkArena*, uint32_t itemSize, uint32_t pageSize,
+                                    uint32_t flags) {
+  return cpool_create(itemSize, pageSize, flags);
+}
+
 void memmgr_arena_check_pools(btkArena* arena, int32_t, void* argument) {
   const pooled::ArenaLock lock;
   btkMemoryHooks* hooks = arena->hooks;
   if (hooks && hooks->check) hooks->check(arena, hooks, argument);
-  if (arena == &pooled::shared->master) visitClumps(pool_statistics);
+  if (arena == &pooled::shared->master) pooled::forEachClump(pool_statistics);
 }
 
 namespace pooled {
 
 void countItems(uint32_t* blocks, uint32_t* user) {
-  visitClumps([&](btkPool* pool) {
+  forEachClump([&](btkPool* pool) {
     const std::lock_guard lock(pool->lock);
     visitPages(pool, [&](const Page* page) {
       *blocks += page->used - 1;

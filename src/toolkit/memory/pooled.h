@@ -38,7 +38,18 @@ btkPool* makePool(uint32_t itemSize, uint32_t pageSize, uint32_t flags);
 void* takeItem(btkPool* pool);  // null without memory
 uint32_t itemSizeOf(const void* item);
 
-// Puts the items of the pools of small blocks in place of their pages, which are blocks, too.
+template <class Use>
+void forEachClump(const Use& use) {
+  const auto useThose = [&use](std::atomic<btkPool*>* clumps, int32_t count) {
+    for (int32_t i = 0; i < count; i++) {
+      if (btkPool* pool = clumps[i].load()) use(pool);
+    }
+  };
+  useThose(shared->clumps, kSmallClumps);
+  if (std::atomic<btkPool*>* large = shared->largeClumps) useThose(large, kClumps - kSmallClumps);
+}
+
+// Puts the items of the clumps in place of their pages, which are blocks, too.
 void countItems(uint32_t* blocks, uint32_t* user);
 
 btkPool* pool_create(uint32_t itemSize, uint32_t pageSize, uint32_t flags);

@@ -1,11 +1,14 @@
 #include "toolkit/memory/usage.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "platform/plat/file.h"
 #include "toolkit/memory/app_names.h"
+#include "toolkit/memory/array.h"
 #include "toolkit/memory/debugger_record.h"
 #include "toolkit/memory/pooled.h"
+#include "toolkit/runtime/streams.h"
 
 // ---- By owner
 
@@ -225,4 +228,85 @@ void memstat_print(FILE* stream, const btkMemoryUsage& usage) {
           usage.reservedBytes, usage.arrayOverhead, usage.itemOverhead, overhead);
   fprintf(stream, " %10s total = %d + %d = %d\n", " ", useful, overhead, useful + overhead);
   fprintf(stream, "\n ********************************************** \n");
+}
+
+// ---- What is there
+
+namespace {
+
+// An array's header says how much room there is, and agrees with its block.
+btkBlockUse useOf(void* block) {
+  const bool isItem = pooled::kindOf(block) == pooled::ITEM_USED;
+  constexpr int32_t kInFrontOfItem = 8, kInFrontOfBlock = 16;
+  const auto size = static_cast<int32_t>(getmem_size(block));
+  btkBlockUse use = {size, isItem ? kInFrontOfItem : kInFrontOfBlock, isItem, 0, 0, 0};
+  btkXarHeader header = {};
+  if (size < static_cast<int32_t>(sizeof(header))) return use;
+  memcpy(&header, block, sizeof(header));
+  const bool isArray = header.tag == 'I' && header.size > 0 && header.count >= 0 &&
+                       header.capacity + sizeof(header) == static_cast<uint32_t>(size) &&
+                       uint64_t{header.size} * header.count <= header.capacity;
+  if (isArray) {
+    use.elementSize = header.size;
+    use.count = header.count;
+    use.capacity = static_cast<int32_t>(header.capacity / header.size);
+  }
+  return use;
+}
+
+btkMemoryUsage lastUsage;
+bool hasLastUsage = false;
+
+void printReport(FILE* stream, const char* title, const btkMemoryUsage& usage) {
+  if (!stream) stream = btk_stdout();
+  fprintf(stream, " *** MEMORY USAGE %s REPORT *** \n", title);
+  memstat_print(stream, usage);
+}
+
+}  // namespace
+
+int32_t memstat_collect(btkMemoryUsage* usage) {
+  *usage = {};
+  if (!btkDebuggerPrepare()) return 0;
+  const pooled::ArenaLock lock;
+  for (const btkWatchedBlock* watched : debugmem_collect_live_slots()) {
+    const btkBlockUse use = useOf(watched->block);
+    memstat_add(usage, use);
+    if (!use.isItem || use.elementSize) continue;
+    addTo(&usage->items, use.size, use.size);
+    usage->itemBytes += use.size;
+  }
+  return 0;
+}
+
+int32_t memstat_collect_sorted(btkMemoryUsage* usage) {
+  const int32_t status = memstat_collect(usage);
+  for (btkUsageTable* table : {&usage->blocks, &usage->arrays, &usage->items}) {
+    memstat_sort_rows(table);
+  }
+  return status;
+}
+
+int32_t memstat_report(FILE* stream) {
+  if (!btkDebuggerPrepare()) return memmgr_style();
+  btkMemoryUsage usage;
+  memstat_collect(&usage);
+  printReport(stream, "STATISTICS", usage);
+  return 0;
+}
+
+int32_t memstat_increment_report(FILE* stream) {
+  if (!btkDebuggerPrepare()) return memmgr_style();
+  btkMemoryUsage now;
+  memstat_collect_sorted(&now);
+  printReport(stream, "INCREMENT", hasLastUsage ? memstat_diff(now, lastUsage) : now);
+  lastUsage = std::move(now);
+  hasLastUsage = true;
+  return 0;
+}
+
+int32_t memstat_report_last(FILE* stream) {
+  if (!btkDebuggerPrepare()) return memmgr_style();
+  printReport(stream, "STATISTICS", lastUsage);
+  return 0;
 }

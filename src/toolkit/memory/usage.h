@@ -17,7 +17,16 @@ void debugmem_save_reports();
 // letters count, anything else does nothing.
 void memmgr_debug_command(const char* text);
 
-// ---- By size
+// ---- By size: the blocks that the memory debugger watches
+//
+//   debugmem_start_default();
+//   memstat_increment_report(nullptr);  // prints what there is, and each further one what has changed since the last
+
+// On standard output without a stream. They answer 0, or memmgr_style() when nothing is printed: the plain memory set
+// has no debugger.
+int32_t memstat_report(FILE* stream);
+int32_t memstat_increment_report(FILE* stream);
+int32_t memstat_report_last(FILE* stream);  // all that the last increment report saw
 
 struct btkUsageRow {
   int32_t size, count, bytes;
@@ -46,6 +55,8 @@ struct btkBlockUse {
   bool isItem;
   int32_t elementSize, count, capacity;  // elementSize is 0 unless it is an array
 };
+int32_t memstat_collect(btkMemoryUsage* usage);         // 0
+int32_t memstat_collect_sorted(btkMemoryUsage* usage);  // the largest sizes first
 void memstat_add(btkMemoryUsage* usage, const btkBlockUse& block);
 void memstat_sort_rows(btkUsageTable* table);  // the largest size first
 // Of sorted tables. Sizes whose bytes are the same are left out.

@@ -7,9 +7,7 @@
 
 namespace {
 
-using View = std::string_view;
-
-int32_t rootLength(View path) {
+int32_t rootLength(std::string_view path) {
   if (path.starts_with("\\\\")) return 2;
   if (path.starts_with('\\')) return 1;
   const bool hasDrive = path.size() >= 3 && path.substr(1, 2) == ":\\" &&
@@ -31,21 +29,22 @@ int32_t finish(std::string path, char* to, int32_t* last) {
 
 // Puts the components of `path` behind `result`. Each is looked at when its separator comes, so "." or ".." at the
 // very end stays.
-bool addComponents(View path, size_t root, std::string* result) {
+bool addComponents(std::string_view path, size_t root, std::string* result) {
   for (const char byte : path) {
     if (byte != '\\') {
       *result += byte;
       continue;
     }
-    const size_t separator = result->size() > root ? result->rfind('\\') : View::npos;
-    const size_t begin = separator == View::npos || separator < root ? root : separator + 1;
-    const View component = View(*result).substr(begin);
+    const size_t separator = result->size() > root ? result->rfind('\\') : std::string_view::npos;
+    const size_t begin =
+        separator == std::string_view::npos || separator < root ? root : separator + 1;
+    const std::string_view component = std::string_view(*result).substr(begin);
     if (component == ".") {
       result->resize(begin);
     } else if (component == "..") {
       if (begin == root) return false;
-      const size_t before = begin >= 2 ? result->rfind('\\', begin - 2) : View::npos;
-      result->resize(before == View::npos || before < root ? root : before + 1);
+      const size_t before = begin >= 2 ? result->rfind('\\', begin - 2) : std::string_view::npos;
+      result->resize(before == std::string_view::npos || before < root ? root : before + 1);
     } else {
       *result += '\\';
     }

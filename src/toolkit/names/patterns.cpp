@@ -19,6 +19,10 @@ enum Syntax : uint32_t {
 int orderOf(char byte) { return static_cast<signed char>(byte); }
 int orderOf(char16_t unit) { return unit; }
 
+// Whether a unit goes on with the character before it.
+bool isInsideCharacter(char byte) { return (byte & 0xC0) == 0x80; }
+bool isInsideCharacter(char16_t unit) { return (unit & 0xFC00) == 0xDC00; }
+
 bool areEqual(char a, char b, bool) { return a == b; }
 bool areEqual(char16_t a, char16_t b, bool isAnyCase) {
   return a == b || (isAnyCase && btk_towlower(a) == btk_towlower(b));
@@ -67,7 +71,8 @@ class Matcher {
       if (wanted == '[' || wanted == '{') isPlain = false;
       if (wanted == '?' && has(ONE)) {
         if (!text_[at] || isHidden(at)) return false;
-        at++;
+        do at++;
+        while (isInsideCharacter(text_[at]));
       } else if (wanted == '[' && has(SETS)) {
         if (!text_[at] || !isInSet(&place, orderOf(text_[at]))) return false;
         at++;

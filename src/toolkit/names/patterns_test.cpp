@@ -98,6 +98,9 @@ TEST(SimplePatterns, DifferInWhatIsSpecial) {
     EXPECT_FALSE(str_wildcard_match("abc", pattern)) << pattern;
     EXPECT_FALSE(wstr_wildcard_match(u"abc", plat::ToUtf16(pattern).c_str())) << pattern;
   }
+  EXPECT_TRUE(simple_glob_match("öl", "?l"));  // characters, not bytes
+  EXPECT_FALSE(simple_glob_match("öl", "??l"));
+  EXPECT_TRUE(wstr_wildcard_match(u"\U0001F600x", u"?x"));
   EXPECT_TRUE(str_wildcard_match("abc", nullptr));
   EXPECT_TRUE(wstr_wildcard_match(nullptr, u"a"));
 

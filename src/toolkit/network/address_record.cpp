@@ -2,6 +2,7 @@
 
 #include <cstring>
 
+#include "platform/plat/ascii.h"
 #include "toolkit/memory/alloc.h"
 #include "toolkit/network/address_text.h"
 #include "toolkit/runtime/table.h"
@@ -88,7 +89,8 @@ Status btk_addrrec_resolve(btkAddrInfo* record, int family, const char* host, in
     return Status::BadArgument;
   }
   if (btk_addr_is_numeric(host)) return btk_addrrec_from_numeric(record, family, host, port);
-  if (strcasecmp(host, "localhost") == 0) return btk_addrrec_loopback(record, family, port);
+  if (plat::IsSameIgnoringCase(host, "localhost"))
+    return btk_addrrec_loopback(record, family, port);
   btk_addrrec_clear(record);
   const win::AddressRecord hints = {win::LOOKUP_CANONICAL_NAME | win::LOOKUP_NUMERIC_SERVICE,
                                     family,

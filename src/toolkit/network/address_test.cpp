@@ -101,6 +101,13 @@ TEST(LookUp, GivesARecordOfItsOwn) {
   EXPECT_NE(btk_gethostbyname(kNobody, nullptr, nullptr, &record), 0);
   EXPECT_EQ(record, nullptr);
 
+  win::SocketAddress address;
+  ASSERT_EQ(btk_addr_resolve(&address, 0, "127.0.0.1", 80), Status::Done);
+  char host[100], service[10];
+  constexpr int kFigures = win::NAME_NUMERIC_HOST | win::NAME_NUMERIC_SERVICE;
+  EXPECT_EQ(btk_getnameinfo(address, host, sizeof(host), service, sizeof(service), kFigures), 0);
+  EXPECT_EQ(std::string(host) + ":" + service, "127.0.0.1:80");
+
   uint8_t bytes[16];
   EXPECT_EQ(btk_host_address_bytes("10.1.2.3", bytes, sizeof(bytes)), 4);
   EXPECT_EQ(memcmp(bytes, "\x0A\x01\x02\x03\0\0", 6), 0);
@@ -193,8 +200,11 @@ TEST(Address, HostAndPort) {
     const char* text;
     const char* host;
     int port;
-  } cases[] = {
-      {"www:8080", "www", 8080}, {"www", "www", 0}, {"::1", "::1", 0}, {"[::1]:80", "::1", 80}};
+  } cases[] = {{"www:8080", "www", 8080},
+               {"www", "www", 0},
+               {"::1", "::1", 0},
+               {"[::1]", "::1", 0},
+               {"[::1]:80", "::1", 80}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.text);
     const btkNetAddress address(c.text);

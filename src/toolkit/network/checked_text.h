@@ -8,5 +8,4 @@ int32_t btk_strcpy_checked(const char* source, int32_t size, char* destination);
 
 // At most `count` characters, and never more than a room of 1,024 holds. How many there are, or -1 for a text that had
 // to be cut.
-[[gnu::format(printf, 3, 4)]] int32_t btk_snprintf_1k(char* destination, int32_t count,
-                                                      const char* format, ...);
+int32_t btk_snprintf_1k(char* destination, int32_t count, const char* format, ...);

@@ -4,13 +4,13 @@
 #include <cstring>
 #include <random>
 
+#include "platform/plat/ascii.h"
 #include "toolkit/core/environment.h"
 #include "toolkit/network/address_text.h"
 #include "toolkit/processes/primitives.h"
 #include "toolkit/runtime/print.h"
 #include "toolkit/runtime/streams.h"
 #include "toolkit/streams/file.h"
-#include "toolkit/text/ascii.h"
 
 namespace {
 
@@ -108,7 +108,7 @@ bool ShouldPrintDNSStats() { return logStream(); }
 
 bool btk_dns_same_name(std::string_view a, std::string_view b) {
   return std::equal(a.begin(), a.end(), b.begin(), b.end(),
-                    [](char x, char y) { return btk_ascii_lower(x) == btk_ascii_lower(y); });
+                    [](char x, char y) { return plat::ToLower(x) == plat::ToLower(y); });
 }
 
 // ---- Questions

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <string_view>
 
+#include "platform/plat/text.h"
 #include "toolkit/runtime/table.h"
 
 namespace {
@@ -23,6 +24,10 @@ int escape(char16_t c, Unit* text) {
   const int count = btk_is_ascii(c) ? 1 : toBytes(c, bytes);
   for (int i = 0; i < count; i++) btk_percent_encode(bytes[i], text + i * BTK_ESCAPE_LENGTH);
   return count * BTK_ESCAPE_LENGTH;
+}
+
+bool isPair(const char16_t* text) {
+  return (text[0] & 0xFC00) == 0xD800 && (text[1] & 0xFC00) == 0xDC00;
 }
 
 template <class Unit>
@@ -67,6 +72,9 @@ int btk_unescape(const char16_t* text, char* bytes, int* count) {
     *bytes = btk_percent_decode(text);
   } else if (btk_is_ascii(*text)) {
     *bytes = static_cast<char>(*text);
+  } else if (isPair(text)) {
+    *count = static_cast<int>(plat::ToUtf8({text, 2}).copy(bytes, kMostBytes));
+    return 2;
   } else {
     char all[kMostBytes];
     *count = toBytes(*text, all);

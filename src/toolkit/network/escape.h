@@ -33,6 +33,6 @@ int btk_escape(char16_t c, char* text);
 int btk_escape(char16_t c, char16_t* text);
 
 // Reads "%2f" or one character; a '%' that begins no escape is itself. Answers how many were read. `count` becomes the
-// number of bytes that they mean: 1, up to 3 for a 16-bit character, and 0 for half of a pair.
+// number of bytes that they mean: 1, up to 4 for a 16-bit character or a whole pair, and 0 for half of one.
 int btk_unescape(const char* text, char* bytes, int* count);
 int btk_unescape(const char16_t* text, char* bytes, int* count);

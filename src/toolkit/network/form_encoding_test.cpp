@@ -32,6 +32,8 @@ TEST(FormEncoding, WideTextBecomesBytes) {
   EXPECT_EQ(btkCGIDecodeW(u"a\u20AC", nullptr, room, 4), 1) << "no half of a character";
   EXPECT_STREQ(room, "a");
   EXPECT_EQ(btkCGIDecodeW(u"a\u20AC", nullptr, nullptr, 0), 4);
+  EXPECT_EQ(btkCGIDecodeW(u"\U0001F600", nullptr, room, 5), 4);
+  EXPECT_STREQ(room, "\U0001F600");
   EXPECT_EQ(btkCGIDecodeW(u"\xD83D", nullptr, room, 4), -1);
   const char16_t escape[] = u"%41";
   EXPECT_EQ(btkCGIDecodeW(escape, escape + 2, room, 4), 2);

@@ -5,12 +5,13 @@
 #include <cstdio>
 #include <cstring>
 
+#include "platform/plat/ascii.h"
 #include "toolkit/runtime/streams.h"
 
 namespace {
 
 constexpr size_t kLongestReply = 65536;
-constexpr int32_t kReady = 220, kPath = 257, kNewName = 350;
+constexpr int32_t kReady = 220, kPath = 257, kNewName = 350, kUnknown = 500;
 
 std::atomic<bool> isTraced = false;
 
@@ -109,6 +110,7 @@ ftpResult ftpConnection::awaitReply(const ftpBudget& budget, ftpReply* reply) {
   for (bool isEnd = false;;) {
     if (const size_t length = ReadReply(input_, isEnd, reply)) {
       input_.erase(0, length);
+      if (owed_ > 0 && reply->Class() != 1) owed_--;
       for (const btkString& line : reply->lines) ftpTrace("<-- %s", line.c_str());
       return ftpOk;
     }
@@ -120,6 +122,16 @@ ftpResult ftpConnection::awaitReply(const ftpBudget& budget, ftpReply* reply) {
     }
     if (control_->WaitFor(budget.Left(), btkSocket::ToRead) != btkSocket::Ready) return ftpTimeout;
     isEnd = !receive();
+  }
+}
+
+// The reply to the last command. Those to earlier ones come first.
+ftpResult ftpConnection::awaitOwnReply(const ftpBudget& budget, ftpReply* reply) {
+  for (;;) {
+    const bool isOwn = owed_ <= 1;
+    const ftpResult result = awaitReply(budget, reply);
+    if (isOwn || result != ftpOk) return result;
+    if (data_) closing_ = *reply;
   }
 }
 
@@ -135,6 +147,7 @@ bool ftpConnection::CheckConnection() {
   ftpReply dropped;
   for (int i = 0; i < kMostDropped && checkInput() == Input::Waiting; i++) {
     if (awaitReply(btkTimeVal(), &dropped) != ftpOk) break;
+    if (data_) closing_ = dropped;
   }
   return control_ && checkInput() != Input::Closed;
 }
@@ -151,7 +164,7 @@ bool ftpConnection::WriteCommand(const ftpCommand& command, const ftpBudget& bud
   const size_t wordLength = line.size();
   if (!command.argument.IsEmpty()) line.append(" ").append(command.argument.c_str());
   if (line.find_first_of("\r\n") != line.npos) return false;
-  const bool isSecret = strcasecmp(command.word, "PASS") == 0;
+  const bool isSecret = plat::IsSameIgnoringCase(command.word, "PASS");
   ftpTrace("--> %s", isSecret ? line.substr(0, wordLength).c_str() : line.c_str());
 
   if (!control_->SetSendTimeout(budget.Left())) return false;
@@ -168,6 +181,7 @@ bool ftpConnection::WriteCommand(const ftpCommand& command, const ftpBudget& bud
     if (count <= 0) return false;
     sent += count;
   }
+  owed_++;
   return true;
 }
 
@@ -181,10 +195,11 @@ ftpResult ftpConnection::SendCommand(const ftpCommand& command, const ftpBudget&
       return ftpNotConnected;
     case Input::Waiting: {  // a farewell, or a reply that came too late
       const ftpResult result = awaitReply(budget, reply);
+      if (result == ftpOk && data_) closing_ = *reply;
       return result == ftpOk ? ftpFailed : result;
     }
     default:
-      return WriteCommand(command, budget) ? awaitReply(budget, reply) : ftpFailed;
+      return WriteCommand(command, budget) ? awaitOwnReply(budget, reply) : ftpFailed;
   }
 }
 
@@ -213,6 +228,7 @@ ftpResult ftpConnection::connect(const ftpBudget& budget, ftpReply* reply) {
   if (!reply) reply = &own;
   *reply = {};
   input_.clear();
+  owed_ = 0;
   control_ = std::make_unique<btkStreamSocket>();
   if (!control_->ConnectHost(host_.c_str(), port_, win::FAMILY_ANY, budget.Left())) {
     control_.reset();
@@ -238,6 +254,7 @@ void ftpConnection::Close() {
   control_.reset();
   data_.reset();
   input_.clear();
+  closing_.reset();
   host_ = user_ = password_ = account_ = currentDir_ = "";
   port_ = -1;
   isImage_ = true;
@@ -249,6 +266,7 @@ ftpResult ftpConnection::Reconnect(bool onlyIfClosed, const ftpBudget& budget, f
   if (port_ < 0) return ftpNotConnected;
   if (onlyIfClosed && CheckConnection()) return ftpOk;
   data_.reset();
+  closing_.reset();
   ftpResult result = connect(budget, reply);
   if (result == ftpOk && !user_.IsEmpty()) result = SendCredentials(budget, reply);
   if (result == ftpOk && !user_.IsEmpty() && !currentDir_.IsEmpty()) {
@@ -289,6 +307,11 @@ ftpResult ftpConnection::Login(const char* user, const char* password, const cha
   }
   if (PrintDir(&currentDir_, budget, reply) == ftpOk) homeDir_ = currentDir_;
   result = SendCommand({"REST", "0"}, budget, reply);
+  if (result == ftpOk && reply->Class() != 3 && reply->code != kUnknown) {
+    // Some can go on with files as they are, but not with texts, which the connection begins with.
+    result = SendCommand({"TYPE", "I"}, budget, reply);
+    if (result == ftpOk) result = SendCommand({"REST", "0"}, budget, reply);
+  }
   canRestart_ = result == ftpOk && reply->Class() == 3;
   return result;
 }

@@ -11,11 +11,14 @@
 // last answer of the server, or an empty one when none came. Texts with line ends are refused (ftpFailed): they would
 // send commands of their own.
 //
+// A reply that comes too late for its own command is never taken for that to a later one.
+//
 // Files travel as they are unless SetImageType(false) asks for texts. Data comes from the host that the connection goes
 // to, whatever addresses the server names.
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <string>
 
 #include "toolkit/containers/xarray.h"
@@ -163,6 +166,7 @@ class ftpConnection {
   Input checkInput();
   bool receive();
   ftpResult awaitReply(const ftpBudget& budget, ftpReply* reply);
+  ftpResult awaitOwnReply(const ftpBudget& budget, ftpReply* reply);
   bool WriteCommand(const ftpCommand& command, const ftpBudget& budget);
 
   ftpResult connect(const ftpBudget& budget, ftpReply* reply);
@@ -188,6 +192,10 @@ class ftpConnection {
 
   std::unique_ptr<btkStreamSocket> control_, data_;
   std::string input_;  // came from the server, and wasn't read yet
+  int32_t owed_ =
+      0;  // commands whose last reply wasn't read yet, that of an open transfer included
+  std::optional<ftpReply>
+      closing_;  // the last reply to the open transfer, when another command has met it
 };
 
 // Inside the client: a line of the trace, when it is on.

@@ -328,6 +328,36 @@ TEST(FTP, Answers) {
        ftpFailed,
        421,
        "NOOP;"},
+      {"an answer that comes too late",
+       {"", "250 gone\r\n550 no such file\r\n"},
+       [](ftpConnection& ftp, ftpReply* reply) {
+         EXPECT_EQ(ftp.Delete("slow", kMoment), ftpTimeout);
+         return ftp.Delete("missing", kAWhile, reply);
+       },
+       ftpRefused,
+       550,
+       "DELE slow;DELE missing;"},
+      {"broken off when it has just ended",
+       {"200 ok\r\n", passive, "150 ok\r\n|x?|226 ok\r\n226 nothing to do\r\n", "550 no\r\n"},
+       [](ftpConnection& ftp, ftpReply* reply) {
+         EXPECT_EQ(ftp.Retrieve("f", kAWhile), ftpOk);
+         EXPECT_EQ(ftp.Abort(kAWhile), ftpOk);
+         EXPECT_EQ(ftp.EndTransfer(kAWhile), ftpOk);
+         return ftp.Delete("missing", kAWhile, reply);
+       },
+       ftpRefused,
+       550,
+       "TYPE I;PASV;RETR f;DELE missing;"},
+      {"restart of files alone",
+       {"230 in\r\n", "257 \"/h\"\r\n", "501 no text\r\n", "200 ok\r\n", "350 ok\r\n"},
+       [=](ftpConnection& ftp, ftpReply* reply) {
+         const ftpResult result = login(ftp, reply);
+         EXPECT_TRUE(ftp.CanRestart());
+         return result;
+       },
+       ftpOk,
+       350,
+       "USER u;PWD;REST 0;TYPE I;REST 0;"},
       {"half an answer in time",
        {"200-o"},
        [](ftpConnection& ftp, ftpReply* reply) { return ftp.Noop(kMoment, reply); },
@@ -344,26 +374,29 @@ TEST(FTP, ACutFileIsNoWholeOne) {
     int32_t count = 0;
     EXPECT_EQ(ftp.Read(bytes, 4, &count, kAWhile), ftpOk);
     EXPECT_EQ(ftp.Noop(kAWhile, reply), ftpOk);
-    return ftp.Read(bytes, sizeof(bytes), &count, kAWhile);
+    const ftpResult result = ftp.Read(bytes, sizeof(bytes), &count, kAWhile);
+    ftpReply last;
+    EXPECT_TRUE(ftp.EndTransfer(kAWhile, &last) == ftpOk && last.code == 226) << last.code;
+    return result;
   };
   const std::string passive = "227 (127,0,0,1,PORT)\r\n";
   play({{"whole",
-         {"200 ok\r\n", passive, "150 ok\r\n|text?|226 ok\r\n"},
+         {"200 ok\r\n", passive, "150 ok\r\n|text?|226 ok\r\n200 here\r\n"},
          read,
          ftpEndOfData,
-         226,
+         200,
          "TYPE I;PASV;RETR f;"},
         {"cut",
-         {"200 ok\r\n", passive, "150 ok\r\n|text!|226 ok\r\n"},
+         {"200 ok\r\n", passive, "150 ok\r\n|text!|226 ok\r\n200 here\r\n"},
          read,
          ftpFailed,
-         226,
+         200,
          "TYPE I;PASV;RETR f;"}});
 }
 
 TEST(FTP, AWriterLearnsHowMuchWentOut) {
   play({{"stuck",
-         {"200 ok\r\n", "227 (127,0,0,1,PORT)\r\n", "150 ok\r\n|?|226 ok\r\n"},
+         {"200 ok\r\n", "227 (127,0,0,1,PORT)\r\n", "150 ok\r\n|?|226 ok\r\n200 here\r\n"},
          [](ftpConnection& ftp, ftpReply* reply) {
            EXPECT_EQ(ftp.Store("f", kAWhile), ftpOk);
            const std::string bytes(50 << 20, 'x');
@@ -374,7 +407,7 @@ TEST(FTP, AWriterLearnsHowMuchWentOut) {
            return result;
          },
          ftpTimeout,
-         226,
+         200,
          "TYPE I;PASV;STOR f;"}});
 }
 

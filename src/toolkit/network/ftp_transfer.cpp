@@ -1,4 +1,6 @@
+#include <algorithm>
 #include <charconv>
+#include <utility>
 
 #include "toolkit/network/address_text.h"
 #include "toolkit/network/ftp.h"
@@ -90,6 +92,7 @@ ftpResult ftpConnection::OpenTransfer(const ftpCommand& command, int64_t offset,
   ftpReply own;
   if (!reply) reply = &own;
   data_.reset();
+  closing_.reset();
   ftpResult result = Execute({"TYPE", isImage_ ? "I" : "A"}, budget, reply);
   btkNetAddress address;
   if (result == ftpOk) result = Passive(&address, budget, reply);
@@ -114,7 +117,7 @@ ftpResult ftpConnection::connectData(int port, const ftpBudget& budget, ftpReply
   btk_addr_set_port(&peer, port);
   data_ = std::make_unique<btkStreamSocket>();
   if (!data_->ConnectTo(&peer, 0, budget.Left())) return ftpFailed;
-  const ftpResult result = awaitReply(budget, reply);
+  const ftpResult result = awaitOwnReply(budget, reply);
   if (result != ftpOk || reply->code == kAlreadyOpen || reply->code == kOpening) return result;
   return reply->Class() >= 1 && reply->Class() <= 3 ? ftpUnexpected : ftpRefused;
 }
@@ -203,19 +206,40 @@ ftpResult ftpConnection::EndTransfer(const ftpBudget& budget, ftpReply* reply) {
   *reply = {};
   if (!data_) return ftpNoTransfer;
   data_.reset();
+  if (closing_) {
+    *reply = *std::exchange(closing_, std::nullopt);
+    return ftpOk;
+  }
   return control_ ? awaitReply(budget, reply) : ftpNotConnected;
 }
 
 ftpResult ftpConnection::Abort(const ftpBudget& budget, ftpReply* reply) {
   ftpReply own;
   if (!reply) reply = &own;
-  // What the server says by itself while a transfer is open is that it has ended.
-  const bool hasEnded = data_ && HasPendingReply();
-  ftpResult result =
-      hasEnded ? EndTransfer(budget, reply) : SendCommand({"ABOR", "", true}, budget, reply);
-  if (result == ftpOk && !hasEnded && reply->code == kBrokenOff) {
+  const ftpCommand command = {"ABOR", "", true};
+  if (!data_) return Execute(command, budget, reply);
+  if (HasPendingReply()) {  // what the server says by itself is that the transfer has ended
+    const ftpResult result = EndTransfer(budget, reply);
+    return result == ftpOk ? ftpResultOf(*reply, 2) : result;
+  }
+  *reply = {};
+  if (!control_ || !WriteCommand(command, budget)) return control_ ? ftpFailed : ftpNotConnected;
+
+  // Two replies: to the transfer, which may have ended meanwhile, and to the command.
+  ftpResult result = awaitReply(budget, reply);
+  if (result != ftpOk) return result;
+  closing_ = *reply;
+  const bool isBrokenOff = reply->code == kBrokenOff;
+  if (isBrokenOff) {
     data_.reset();
-    result = awaitReply(budget, reply);
+    closing_.reset();
+  }
+  const btkTimeVal patience = isBrokenOff ? btkTimeVal::Infinite() : btkTimeVal(1, 0);
+  result = awaitReply(std::min(budget.Left(), patience), reply);
+  if (result == ftpTimeout && !isBrokenOff) {  // some servers have one for both
+    owed_ = 0;
+    *reply = *closing_;
+    result = ftpOk;
   }
   return result == ftpOk ? ftpResultOf(*reply, 2) : result;
 }

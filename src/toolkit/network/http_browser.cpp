@@ -1,5 +1,6 @@
 #include "toolkit/network/http_browser.h"
 
+#include <chrono>
 #include <sstream>
 
 #include "toolkit/network/poller.h"

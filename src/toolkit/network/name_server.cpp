@@ -6,6 +6,7 @@
 #include <ostream>
 
 #include "toolkit/core/environment.h"
+#include "toolkit/core/lasting.h"
 #include "toolkit/machine/host_info.h"
 #include "toolkit/network/address_text.h"
 
@@ -91,8 +92,8 @@ struct Cache {
 };
 
 Cache& cache() {
-  static Cache connections;
-  return connections;
+  static btkLasting<Cache> connections;
+  return *connections;
 }
 
 // Others are closed, or have said what nobody asked for.

@@ -1,5 +1,7 @@
 #include "toolkit/network/name_server_ping.h"
 
+#include <algorithm>
+
 #include "toolkit/machine/host_info.h"
 
 using win::SocketAddress;
@@ -67,6 +69,9 @@ bool btkNMSPingProcessor::Send(btkIPAddressFactory* targets, std::string_view me
     btk_addr_set_port(&target, port);
     isSent = sendTo(target, bytes);
   }
+  const auto hasSocket = [](const auto& channel) { return channel.second.socket.IsOpen(); };
+  if (!channels_.empty() && std::none_of(channels_.begin(), channels_.end(), hasSocket))
+    isSent = false;
   targets->End();
   waitForReplies(timeOut);
   channels_.clear();

@@ -10,6 +10,7 @@
 #include "toolkit/network/checked_text.h"
 #include "toolkit/network/name_server_ping.h"
 #include "toolkit/processes/primitives.h"
+#include "toolkit/runtime/table.h"
 
 using namespace std::string_literals;
 
@@ -517,6 +518,12 @@ TEST(NameServerPing, CollectsTheAnswersToItsQuestions) {
   EXPECT_TRUE(finder.Query(&here, query, btkTimeVal::Infinite(), "nmsrv"));
   ASSERT_EQ(finder.found.size(), 2u);
   EXPECT_STREQ(finder.found[0].Get("Id"), "7");
+
+  btkRtlFuncs none;
+  none.set(btk_socket, [](int, int, int) { return win::NO_SOCKET; });
+  btk_rtl_install_overrides(none);
+  EXPECT_FALSE(finder.Query(&here, query, btkTimeVal(), "nmsrv")) << "nobody was asked";
+  btk_rtl_reset_overrides();
 
   finder.port = 9;  // nobody answers
   const struct {

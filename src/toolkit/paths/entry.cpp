@@ -300,9 +300,9 @@ bool btkFSEntry::MakeTempName(const btkFSEntry& folder, const char* prefix) {
 
 bool btkFSEntryInfo::Refresh() {
   win::FileFacts facts;
-  isValid_ = !path_.IsEmpty() && win::GetFileAttributesExW(systemForm().WC(), &facts) &&
-             btk_time_from_filetime(&facts.written, &time_, false);
+  isValid_ = !path_.IsEmpty() && win::GetFileAttributesExW(systemForm().WC(), &facts);
   if (!isValid_) return false;
+  btk_time_from_filetime(&facts.written, &time_, false);
   isFile_ = !(facts.attributes & win::ATTRIBUTE_FOLDER);
   isLink_ = false;  // it stands for what it leads to
   size_ = static_cast<int64_t>(facts.size);

@@ -141,7 +141,7 @@ class btkFSEntryInfo : public btkFSEntry {
   void SetInfo(const win::Status<int64_t>& status);
   void Invalidate() { isValid_ = false; }
   bool IsValid() const { return isValid_; }
-  btkTime GetTime() const { return time_; }
+  btkTime GetTime() const { return time_; }  // of the last change; -1 when that was before 1970
   int64_t GetSize() const { return size_; }
 
  private:

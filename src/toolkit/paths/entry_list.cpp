@@ -7,6 +7,7 @@
 #include <utility>
 #include <vector>
 
+#include "platform/win/error.h"
 #include "toolkit/paths/primitives.h"
 
 // ---- Making and adding
@@ -48,14 +49,22 @@ void btkFSList::append(const btkFSEntryInfo& entry) {
 // In the order of the system, without asking for more than names.
 void btkFSList::addContents(const btkFSEntry& folder, const char* pattern) {
   btkDirSearch search;
-  if (!Dir_First(&search, folder.MB())) return;
-  while (Dir_Next(&search) == BTK_DIR_FOUND) {
+  if (!*folder.MB()) return;
+  if (!Dir_First(&search, folder.MB())) {
+    const uint32_t reason = win::GetLastError();
+    const bool isMissing = reason == win::ERROR_NO_FILE || reason == win::ERROR_NO_FOLDER;
+    if (!isMissing) SetStatus(static_cast<int32_t>(reason));
+    return;
+  }
+  btkDirResult result;
+  while ((result = Dir_Next(&search)) == BTK_DIR_FOUND) {
     const char* name = Dir_EntryName(&search);
     if (strcmp(name, ".") == 0 || strcmp(name, "..") == 0) continue;
     if (pattern && !btkString(name).MatchPattern(pattern)) continue;
     btkFSString path = folder.Path();
     if (path.AppendName(name)) append(btkFSEntryInfo(btkFSEntry(path)));
   }
+  if (result == BTK_DIR_FAILED) SetStatus(static_cast<int32_t>(win::GetLastError()));
   Dir_Close(&search);
 }
 
@@ -66,6 +75,7 @@ btkFSList& btkFSList::operator+=(const btkFSEntry& entry) {
 
 btkFSList& btkFSList::operator+=(const btkFSList& other) {
   const uint32_t count = other.GetCount();  // it may be this list
+  if (other.HasStatus()) SetStatus(other.GetStatus());
   for (uint32_t i = 0; i < count; i++) append(*other.entries_[i]);
   return *this;
 }
@@ -182,19 +192,19 @@ int32_t btkFSList::CompareBySize(btkFSEntryInfo& a, btkFSEntryInfo& b) {
 // ---- All of them
 
 bool btkFSList::CopyAll(const btkFSEntry& target) {
-  bool all = true;
+  bool all = !HasStatus();
   for (const auto& entry : entries_) all = entry->CopyTo(target) && all;
   return all;
 }
 
 bool btkFSList::MoveAll(btkFSEntry& target) {
-  bool all = true;
+  bool all = !HasStatus();
   for (const auto& entry : entries_) all = entry->Rename(target, 0) && all;
   return all;
 }
 
 bool btkFSList::RemoveAll() {
-  bool all = true;
+  bool all = !HasStatus();
   for (const auto& entry : entries_) all = entry->RemoveTree() && all;
   return all;
 }

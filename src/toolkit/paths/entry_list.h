@@ -4,7 +4,8 @@
 //   models.Sort(btkFSList::CompareBySize);
 //   if (!models.CopyAll(backup)) ...            // each entry that failed has its status
 //
-// A folder that can't be read adds nothing. Patterns are those of btkString::MatchPattern.
+// Patterns are those of btkString::MatchPattern. A missing folder adds nothing. One that can't be read to its end sets the
+// list's status, a number of the system's.
 #pragma once
 
 #include <memory>
@@ -61,7 +62,7 @@ class btkFSList : public btkObject {
   void Reverse();
   static Comparison CompareByName, CompareByExtension, CompareByTime, CompareBySize;
 
-  // Each is tried. False when one failed.
+  // Each is tried. False when one failed, or when the list has a status: it may lack entries.
   bool CopyAll(const btkFSEntry& target);
   bool MoveAll(btkFSEntry& target);  // to this very path, so one at most
   bool RemoveAll();

@@ -66,13 +66,19 @@ TEST(Entry, AnswersWhatThereIs) {
   EXPECT_FALSE(missing.IsFile() || missing.IsDirectory() || missing.Exists());
   EXPECT_FALSE(btkFSEntry("").Exists() || btkFSEntry("").IsFile() ||
                btkFSEntry("C:").IsDirectory());
+  EXPECT_TRUE(btkFSEntry(".").IsDirectory() && btkFSEntry("missing\\..").Exists());
+  EXPECT_FALSE(btkFSEntry("missing\\..").RemoveTree()) << "nobody means the current folder";
   EXPECT_STREQ((missing / "a\\b").FindExistingAncestor(), at(folder.path).MB());
   EXPECT_GT(at(folder.path).GetFreeSpace(), 0);
 
   btkFSEntry locked = file;
   EXPECT_TRUE(locked.SetReadOnly(true));
   EXPECT_TRUE(file.IsReadOnly() && !file.Access(BTK_FS_WRITE));
-  EXPECT_EQ(std::distance(fs::directory_iterator(folder.path), {}), 1);  // no test files stay
+  btkFSEntry other = at(folder.write("other/file", "new"));
+  EXPECT_FALSE(other.CopyTo(file));
+  EXPECT_EQ(other.GetStatus(), BTK_FS_DENIED);
+  EXPECT_EQ(folder.read("run.exe"), "12345");
+  EXPECT_EQ(std::distance(fs::directory_iterator(folder.path), {}), 2);  // no test files stay
 
   btkFSEntryInfo info(file);
   struct stat status;
@@ -80,6 +86,9 @@ TEST(Entry, AnswersWhatThereIs) {
   EXPECT_TRUE(info.Refresh() && info.IsFile());
   EXPECT_EQ(info.GetTime().seconds, status.st_mtime);
   EXPECT_EQ(info.GetSize(), 5);
+  const timespec old[] = {{-86400, 0}, {-86400, 0}};
+  ASSERT_EQ(utimensat(AT_FDCWD, (folder.path + "run.exe").c_str(), old, 0), 0);
+  EXPECT_TRUE(info.Refresh() && info.GetSize() == 5 && info.GetTime().seconds == -1);
   info = missing;
   EXPECT_TRUE(info.IsValid() && info.GetSize() == 5);  // until it is read again
   EXPECT_FALSE(info.Refresh(missing) || info.IsValid());
@@ -376,6 +385,21 @@ TEST(EntryList, ChoosesAndSorts) {
   EXPECT_TRUE(odd.RemoveAll() && fs::is_empty(folder.path + "dot."));
 }
 
+TEST(EntryList, OfAFolderThatCantBeReadIsNotWhole) {
+  const OrdinaryUser user;
+  if (!user.hasTemporaryFolder()) GTEST_SKIP();
+  const TestFolder folder;
+  folder.write("locked/bolt.prt", "");
+  fs::create_directory(folder.path + "copy");
+  chmod((folder.path + "locked").c_str(), 0);
+  btkFSList files(at(folder.path + "locked"), "*");
+  EXPECT_TRUE(files.HasStatus());
+  EXPECT_FALSE(files.CopyAll(at(folder.path + "copy")));
+  EXPECT_TRUE(btkFSList(files).HasStatus());
+  EXPECT_FALSE(btkFSList(at(folder.path + "none"), "*").HasStatus());
+  chmod((folder.path + "locked").c_str(), 0700);
+}
+
 TEST(EntryList, MovesOneAndRemovesAll) {
   const TestFolder folder;
   folder.write("tree/a", "a");
@@ -411,6 +435,7 @@ TEST(Primitives, FoldersAreRead) {
   EXPECT_EQ(File_Delete((folder.path + "f").c_str()), 1u);
   EXPECT_EQ(File_Delete((folder.path + "f").c_str()), 2u);
   EXPECT_EQ(Shell_Open(""), 1);
+  EXPECT_EQ(Shell_Open((folder.path + "missing.pdf").c_str()), 1);
 }
 
 TEST(Primitives, SocketsTellWhetherTheyWouldWait) {

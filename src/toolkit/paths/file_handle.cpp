@@ -14,9 +14,9 @@ btkStatus statusOf(bool done) { return done ? BTK_E_OK : btk_map_win32_error(); 
 
 // False when a file can't be changed that way without write access.
 bool chooseCreation(int32_t access, int32_t flags, uint32_t* creation) {
-  const bool creates = flags & BTK_FILE_CREATE;
-  const bool truncates = flags & BTK_FILE_TRUNCATE;
-  if (creates && flags & BTK_FILE_EXCLUSIVE) {
+  const bool creates = flags & BTK_OPEN_CREATE;
+  const bool truncates = flags & BTK_OPEN_TRUNCATE;
+  if (creates && flags & BTK_OPEN_EXCLUSIVE) {
     *creation = win::FILE_CREATE_NEW;
   } else if (truncates) {
     *creation = creates ? win::FILE_CREATE_ALWAYS : win::FILE_TRUNCATE_EXISTING;
@@ -57,7 +57,7 @@ btkStatus btkFileHandle::Open(const char* name, int32_t access, int32_t flags) {
   if (file == win::INVALID_HANDLE) return btk_map_win32_error();
   handle_ = file;
   owned_ = true;
-  writesThrough_ = flags & BTK_FILE_WRITE_THROUGH;
+  writesThrough_ = flags & BTK_OPEN_WRITE_THROUGH;
   return BTK_E_OK;
 }
 

@@ -15,16 +15,16 @@
 #include "platform/win/handle.h"
 #include "toolkit/core/status.h"
 #include "toolkit/memory/alloc.h"
+#include "toolkit/paths/file_mode.h"
 #include "toolkit/strings/any_text.h"
 
-enum btkFileAccess : int32_t { BTK_FILE_READ = 1, BTK_FILE_WRITE = 2, BTK_FILE_BOTH = 3 };
-enum btkFileFlags : int32_t {
-  BTK_FILE_CREATE = 1,
-  BTK_FILE_TRUNCATE = 2,
-  BTK_FILE_EXCLUSIVE = 8,     // with the first: it must be new
-  BTK_FILE_INHERITABLE = 16,  // programs that are started get no files here
-  BTK_FILE_SEQUENTIAL = 32,   // no difference here
-  BTK_FILE_WRITE_THROUGH = 128,
+enum btkOpenFlags : int32_t {
+  BTK_OPEN_CREATE = 1,
+  BTK_OPEN_TRUNCATE = 2,
+  BTK_OPEN_EXCLUSIVE = 8,     // with BTK_OPEN_CREATE: the file must be new
+  BTK_OPEN_INHERITABLE = 16,  // no difference here: programs that are started get no files
+  BTK_OPEN_SEQUENTIAL = 32,   // no difference here
+  BTK_OPEN_WRITE_THROUGH = 128,
 };
 
 constexpr uint32_t kBtkIoFailed = 0xFFFFFFFF;
@@ -36,6 +36,7 @@ class btkFileHandle {
   btkFileHandle(const btkFileHandle&) = delete;
   btkFileHandle& operator=(const btkFileHandle&) = delete;
 
+  // `access` is BTK_FILE_READ, BTK_FILE_WRITE or BTK_FILE_BOTH, `flags` are btkOpenFlags.
   btkStatus Open(const char* name, int32_t access, int32_t flags);
   btkStatus Attach(win::Handle handle, bool owned, bool duplicate);
   void Attach(win::Handle handle, bool owned);  // nothing when the old one can't be closed

@@ -41,11 +41,11 @@ TEST(FileHandle, OpensAsAsked) {
   } cases[] = {
       {"no such file", missing, BTK_FILE_BOTH, 0, BTK_E_FILE_NOT_FOUND},
       {"no such access", name, 4, 0, BTK_E_INVALID_ARG},
-      {"truncated by a reader", name, BTK_FILE_READ, BTK_FILE_CREATE | BTK_FILE_TRUNCATE,
+      {"truncated by a reader", name, BTK_FILE_READ, BTK_OPEN_CREATE | BTK_OPEN_TRUNCATE,
        BTK_E_ACCESS_DENIED},
-      {"created by a reader", missing, BTK_FILE_READ, BTK_FILE_CREATE, BTK_E_ACCESS_DENIED},
-      {"not new", name, BTK_FILE_WRITE, BTK_FILE_CREATE | BTK_FILE_EXCLUSIVE, BTK_E_ALREADY_EXISTS},
-      {"there already", name, BTK_FILE_WRITE, BTK_FILE_CREATE, BTK_E_OK},
+      {"created by a reader", missing, BTK_FILE_READ, BTK_OPEN_CREATE, BTK_E_ACCESS_DENIED},
+      {"not new", name, BTK_FILE_WRITE, BTK_OPEN_CREATE | BTK_OPEN_EXCLUSIVE, BTK_E_ALREADY_EXISTS},
+      {"there already", name, BTK_FILE_WRITE, BTK_OPEN_CREATE, BTK_E_OK},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.why);
@@ -60,7 +60,7 @@ TEST(FileHandle, ReadsWritesAndTruncates) {
   const TestFolder folder;
   const std::string name = folder.path + "f";
   btkFileHandle file;
-  ASSERT_EQ(file.Open(name.c_str(), BTK_FILE_BOTH, BTK_FILE_CREATE | BTK_FILE_WRITE_THROUGH),
+  ASSERT_EQ(file.Open(name.c_str(), BTK_FILE_BOTH, BTK_OPEN_CREATE | BTK_OPEN_WRITE_THROUGH),
             BTK_E_OK);
   EXPECT_EQ(file.Write("0123456789", 10), 10u);
   EXPECT_EQ(file.Truncate(4), BTK_E_OK);
@@ -101,6 +101,26 @@ TEST(RangeLock, IsSeenByTheSystem) {
   EXPECT_EQ(other.Unlock(), BTK_E_OK);
   EXPECT_EQ(lock.Unlock(), BTK_E_OK);
   EXPECT_EQ(locksOf(name), "");
+}
+
+TEST(RangeLock, AReaderCanHaveAFileAlone) {
+  const TestFolder folder;
+  const std::string name = folder.write("f", "");
+  btkFileHandle file, second;
+  ASSERT_EQ(file.Open(name.c_str(), BTK_FILE_READ, 0), BTK_E_OK);
+  ASSERT_EQ(second.Open(name.c_str(), BTK_FILE_READ, 0), BTK_E_OK);
+  btkFileRangeLock other(second);
+  {
+    btkFileRangeLock lock(file);
+    EXPECT_EQ(lock.TryLockRange(BTK_LOCK_ALONE, 0, 1), BTK_E_OK);
+    EXPECT_EQ(other.TryLockRange(BTK_LOCK_SHARED, 0, 1), BTK_E_LOCK_FAILED);
+    EXPECT_EQ(lock.Unlock(), BTK_E_OK);
+    EXPECT_EQ(other.TryLockRange(BTK_LOCK_SHARED, 0, 1), BTK_E_OK);
+    EXPECT_EQ(other.Unlock(), BTK_E_OK);
+    EXPECT_EQ(lock.TryLockRange(BTK_LOCK_ALONE, 0, 1), BTK_E_OK);
+  }
+  file.Close();
+  EXPECT_EQ(other.TryLockRange(BTK_LOCK_ALONE, 0, 1), BTK_E_OK) << "it went with its file";
 }
 
 TEST(LockFile, DISABLED_taker) {
@@ -159,7 +179,7 @@ TEST(SharedMemory, DISABLED_writer) {
   btkMappedView view;
   const std::string name = memoryName(getppid());
   printf("%d ",
-         memory.Open(name.c_str(), BTK_MAP_BOTH, BTK_FILE_CREATE | BTK_FILE_EXCLUSIVE, 4096));
+         memory.Open(name.c_str(), BTK_MAP_BOTH, BTK_OPEN_CREATE | BTK_OPEN_EXCLUSIVE, 4096));
   printf("%d ", memory.Open(name.c_str(), BTK_MAP_BOTH, 0, 0));
   printf("%d ", mapping.Attach(memory, BTK_MAP_BOTH, true));
   printf("%d", view.Map(mapping, 4096, 0));
@@ -172,7 +192,7 @@ TEST(SharedMemory, IsSeenByOtherPrograms) {
   btkMappedView view;
   const std::string name = memoryName(getpid());
   EXPECT_EQ(memory.Open(name.c_str(), BTK_MAP_BOTH, 0, 0), BTK_E_FILE_NOT_FOUND);
-  ASSERT_EQ(memory.Open(name.c_str(), BTK_MAP_BOTH, BTK_FILE_CREATE | BTK_FILE_EXCLUSIVE, 4096),
+  ASSERT_EQ(memory.Open(name.c_str(), BTK_MAP_BOTH, BTK_OPEN_CREATE | BTK_OPEN_EXCLUSIVE, 4096),
             BTK_E_OK);
   EXPECT_EQ(memory.Open("a\\b", BTK_MAP_BOTH, 0, 0), BTK_E_INVALID_ARG);
   ASSERT_EQ(mapping.Attach(memory, BTK_MAP_READ, false), BTK_E_OK);
@@ -187,7 +207,7 @@ TEST(Mapping, ByPointer) {
   btkSharedMemory* memory = nullptr;
   ASSERT_EQ(btk_fmap_alloc(&mapping), BTK_E_OK);
   ASSERT_EQ(btk_shm_alloc(&memory), BTK_E_OK);
-  ASSERT_EQ(memory->Open(memoryName(getpid()).c_str(), BTK_MAP_BOTH, BTK_FILE_CREATE, 4096),
+  ASSERT_EQ(memory->Open(memoryName(getpid()).c_str(), BTK_MAP_BOTH, BTK_OPEN_CREATE, 4096),
             BTK_E_OK);
   const win::Handle source = memory->Handle();
   EXPECT_EQ(btk_fmap_attach(mapping, &source, BTK_MAP_BOTH, 2), BTK_E_OK);

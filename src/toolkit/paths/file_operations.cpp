@@ -81,6 +81,7 @@ btkFSStatus RemovePath(const char* path) {
 }
 
 btkFSStatus RemoveTree(const char* path) {
+  if (btkFSString(path) == btkFSString(".")) return BTK_FS_IN_USE;
   if (plat::RemoveTree(path)) return BTK_FS_OK;
   win::FailByErrno();
   return btk_fs_error();

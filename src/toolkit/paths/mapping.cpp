@@ -13,7 +13,7 @@ btkStatus btk_mapping_status() {
 
 namespace {
 
-btkStatus statusOf(bool done) { return done ? BTK_E_OK : btk_mapping_status(); }
+btkStatus mappingStatus(bool done) { return done ? BTK_E_OK : btk_mapping_status(); }
 
 // 0 for an unknown mode.
 uint32_t viewAccess(int32_t mode) {
@@ -48,11 +48,11 @@ btkStatus btkSharedMemory::Open(const char* name, int32_t mode, int32_t flags, u
   if (const btkStatus status = CheckName(name)) return status;
   if (const btkStatus status = Close()) return status;
   if (!viewAccess(mode)) return BTK_E_INVALID_ARG;
-  const bool creates = flags & BTK_FILE_CREATE;
+  const bool creates = flags & BTK_OPEN_CREATE;
   win::SetLastError(win::ERROR_NONE);  // it tells of a success, too
   handle_ = creates ? win::CreateSharedMemory(name, size) : win::OpenSharedMemory(name);
   if (handle_ == win::NO_HANDLE) return btk_map_win32_error();
-  if (creates && flags & BTK_FILE_EXCLUSIVE && win::GetLastError() == win::ERROR_ALREADY_EXISTS) {
+  if (creates && flags & BTK_OPEN_EXCLUSIVE && win::GetLastError() == win::ERROR_ALREADY_EXISTS) {
     Close();
     return BTK_E_ALREADY_EXISTS;
   }
@@ -65,7 +65,7 @@ btkStatus btkFileMapping::Close() {
   const win::Handle old = std::exchange(handle_, win::NO_HANDLE);
   access_ = 0;
   const bool isOwned = std::exchange(owned_, true);
-  return statusOf(old == win::NO_HANDLE || !isOwned || btk_CloseHandle(old));
+  return mappingStatus(old == win::NO_HANDLE || !isOwned || btk_CloseHandle(old));
 }
 
 btkStatus btkFileMapping::Create(win::Handle file, int32_t mode) {
@@ -117,7 +117,7 @@ btkStatus btk_map_view(const btkFileMapping& mapping, void** address, uint64_t s
   if (!address || size == 0) return BTK_E_INVALID_ARG;
   if (mapping.Handle() == win::NO_HANDLE) return BTK_E_NOT_INITIALIZED;
   *address = win::MapViewOfFile(mapping.Handle(), mapping.ViewAccess(), offset, size);
-  return statusOf(*address);
+  return mappingStatus(*address);
 }
 
 btkStatus btk_map_view_split(const btkFileMapping& mapping, void** address, uint64_t size,
@@ -126,11 +126,12 @@ btkStatus btk_map_view_split(const btkFileMapping& mapping, void** address, uint
 }
 
 btkStatus btk_unmap_view(void* address, uint64_t size) {
-  return !address || size == 0 ? BTK_E_INVALID_ARG : statusOf(win::UnmapViewOfFile(address));
+  return !address || size == 0 ? BTK_E_INVALID_ARG : mappingStatus(win::UnmapViewOfFile(address));
 }
 
 btkStatus btk_flush_view(void* address, uint64_t size) {
-  return !address || size == 0 ? BTK_E_INVALID_ARG : statusOf(win::FlushViewOfFile(address, size));
+  return !address || size == 0 ? BTK_E_INVALID_ARG
+                               : mappingStatus(win::FlushViewOfFile(address, size));
 }
 
 // ---- By pointer

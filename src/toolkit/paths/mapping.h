@@ -31,7 +31,7 @@ class btkSharedMemory {
   btkSharedMemory(const btkSharedMemory&) = delete;
   btkSharedMemory& operator=(const btkSharedMemory&) = delete;
 
-  // BTK_FILE_CREATE makes it or takes what is there, in whatever size; with BTK_FILE_EXCLUSIVE it must be new, else
+  // BTK_OPEN_CREATE makes it or takes what is there, in whatever size; with BTK_OPEN_EXCLUSIVE it must be new, else
   // BTK_E_ALREADY_EXISTS.
   btkStatus Open(const char* name, int32_t mode, int32_t flags, uint64_t size);
   btkStatus Close();

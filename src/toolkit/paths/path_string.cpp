@@ -128,6 +128,7 @@ class btkFSParser {
 
   bool addComponents(View text) {
     const size_t first = out_.size();
+    const bool isGiven = !text.empty();
     parts_.first = here();
     std::vector<Component> components;
     for (View name; !(name = takeName(&text)).empty();) {
@@ -144,6 +145,11 @@ class btkFSParser {
       if (out_.size() > first) out_ += '\\';
       out_ += name;
       if (out_.size() > kLongest) return false;
+    }
+    if (out_.empty() && isGiven) {  // "sub/.." is the current folder
+      out_ = u".";
+      parts_.name = 0;
+      return true;
     }
     if (!components.empty()) {
       const size_t begin = components.back().begin;

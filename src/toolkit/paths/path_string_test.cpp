@@ -31,7 +31,9 @@ TEST(PathString, IsNormalised) {
       {"file://host/share/x", "\\\\host\\share\\x", {2, 7, 12, 13, 13, 14}},
       {"file:x", "x", {-1, -1, -1, 0, 0, 1}},
       {"a\xFF\xE4z", "a\xFF\xE4z", {-1, -1, -1, 0, 0, 4}},
-      {"a/..", "", {}},
+      {"a/..", ".", {-1, -1, -1, 0, 0, 1}},
+      {"./", ".", {-1, -1, -1, 0, 0, 1}},
+      {"", "", {}},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.given);
@@ -65,6 +67,8 @@ TEST(PathString, IsJoined) {
   EXPECT_STREQ((btkFSString("\\\\s\\t\\a.") / "b").MB(), "\\\\?\\UNC\\s\\t\\a.\\b");
   EXPECT_STREQ((btkFSString() / "b").MB(), "b");
   EXPECT_STREQ((btkFSString("\\") / "b").MB(), "\\b");
+  EXPECT_STREQ((btkFSString(".") / "b").MB(), "b");
+  EXPECT_STREQ((btkFSString("b") / "..").MB(), ".");
   btkFSString folder("C:\\a");
   EXPECT_TRUE(folder.AppendName("file:x"));
   EXPECT_STREQ(folder.MB(), "C:\\a\\file:x");

@@ -2,11 +2,14 @@
 
 #include <unistd.h>
 
+#include <filesystem>
 #include <string>
 
+#include "platform/plat/path.h"
 #include "platform/win/error.h"
 #include "toolkit/core/abort.h"
 #include "toolkit/machine/calendar.h"
+#include "toolkit/processes/spawn.h"
 
 // ---- Folders
 
@@ -72,7 +75,20 @@ btkString Sys_ErrorText(uint32_t error) {
   return text.empty() ? btkString() : btkString(text.c_str());
 }
 
-int32_t Shell_Open(const char* document) { return !document || !*document; }
+int32_t Shell_Open(const char* document) {
+  if (!document || !*document) return 1;
+  std::string target = document;
+  const bool isAddress = target[0] != '-' && target.find("://") != target.npos;
+  if (!isAddress) {
+    std::error_code error;
+    target = std::filesystem::canonical(plat::ExistingPath(document), error);
+    if (error) return 1;
+  }
+  const char* const arguments[] = {target.c_str(), nullptr};
+  const btkStatus status = btk_process_spawn_argv(nullptr, nullptr, "xdg-open", arguments, nullptr,
+                                                  nullptr, {}, {}, {}, 0);
+  return status == BTK_E_OK ? 0 : 1;
+}
 
 // ---- Sockets
 

@@ -37,8 +37,10 @@ bool File_SetSize(int descriptor, int64_t size);
 // ---- The system
 
 bool Env_Get(const char* name, btkString* value);
-btkString Sys_ErrorText(uint32_t error);   // without text when there is none
-int32_t Shell_Open(const char* document);  // 1 without a name, else 0: nothing here opens documents
+btkString Sys_ErrorText(uint32_t error);  // without text when there is none
+// Has the user's desktop open a file or an address such as "https://…" in the program that he uses for it. 0, or 1 when
+// there is no such file or nothing that opens it.
+int32_t Shell_Open(const char* document);
 
 // ---- Sockets: whether a call would wait
 

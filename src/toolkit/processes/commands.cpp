@@ -22,6 +22,7 @@
 #include "toolkit/report/named_functions.h"
 #include "toolkit/report/run_mode.h"
 #include "toolkit/report/switches.h"
+#include "toolkit/runtime/print.h"
 
 namespace {
 
@@ -57,11 +58,48 @@ int32_t finish(bool started, win::Handle process, bool wait, int32_t* status) {
   return 1;
 }
 
+// How much of a command is the path of a program, which may hold blanks. 0 when it begins with none.
+size_t pathLength(const std::string& command) {
+  for (size_t end = 0; end < command.size();) {
+    end = std::min(command.find(' ', end + 1), command.size());
+    if (btk_is_executable_file(command.substr(0, end).c_str())) return end;
+  }
+  return 0;
+}
+
+std::string quotedPath(const std::string& command) {
+  if (command.find(' ') == command.npos || command.find('"') != command.npos) return command;
+  const size_t length = pathLength(command);
+  return length ? '"' + command.substr(0, length) + '"' + command.substr(length) : command;
+}
+
+// A program's path in quotes in which the shell expands nothing: a folder may be called "$(anything)". The rest of
+// the command is the shell's to read.
+std::string forShell(const std::string& command) {
+  std::string path = command.substr(0, pathLength(command));
+  size_t rest = path.size();
+  if (const size_t end = command.find('"', 1); command.starts_with('"') && end != command.npos) {
+    path = command.substr(1, end - 1);
+    rest = end + 1;
+    if (!btk_is_executable_file(path.c_str())) return command;
+  }
+  if (path.empty()) return command;
+  std::string quoted = "'";
+  for (const char unit : plat::LinuxPath(path.c_str())) {
+    quoted += unit == '\'' ? "'\\''" : std::string(1, unit);
+  }
+  return quoted + "'" + command.substr(rest);
+}
+
+bool startLine(const char* command, bool byShell, const btkStart& start, win::Handle* process) {
+  return btkStartLine(byShell ? forShell(command).c_str() : command, byShell, start, process,
+                      nullptr);
+}
+
 int32_t run(const char* command, bool wait, bool byShell, bool inTemp, int32_t* status) {
   const std::string folder = inTemp ? plat::TempFolder() : "";
   win::Handle process = win::NO_HANDLE;
-  const bool started =
-      btkStartLine(command, byShell, {.folder = folder.c_str()}, &process, nullptr);
+  const bool started = startLine(command, byShell, {.folder = folder.c_str()}, &process);
   return finish(started, process, wait, status);
 }
 
@@ -70,20 +108,11 @@ char* copyOf(const std::string& text) {
   return copy ? strcpy(copy, text.c_str()) : nullptr;
 }
 
-std::string quotedPath(const std::string& command) {
-  if (command.find(' ') == command.npos || command.find('"') != command.npos) return command;
-  for (size_t end = 0; end < command.size();) {
-    end = std::min(command.find(' ', end + 1), command.size());
-    const std::string path = command.substr(0, end);
-    if (btk_is_executable_file(path.c_str())) return "\"" + path + "\"" + command.substr(end);
-  }
-  return command;
-}
-
-// Null, with a report, for a command that didn't format or is too long.
+// Null, with a report, for a command that didn't format or is too long. A wrong format ends the text where it is
+// wrong, and half a command does something else.
 const char* commandOf(const char* routine, const char* format,
                       const std::optional<std::string>& text) {
-  if (!text) {
+  if (!text || !btk_is_format(format)) {
     msg_fatal(routine, "bad format %s", format);
   } else if (text->size() >= kCommandRoom) {
     msg_fatal(routine, "resulting command string too long");
@@ -100,7 +129,7 @@ const char* commandOf(const char* routine, const char* format,
 int32_t btk_run_process(const char* command, bool wait, bool byShell, bool inTemp,
                         int32_t* status) {
   const Hooks hooks;
-  return run(quotedPath(command).c_str(), wait, byShell, inTemp, status);
+  return run(byShell ? command : quotedPath(command).c_str(), wait, byShell, inTemp, status);
 }
 
 int32_t btk_run_program(const char* program, const char* arguments, bool wait, bool byShell,
@@ -124,18 +153,17 @@ int32_t btk_run_command_shell(const char* command, bool wait, bool byShell) {
 
 // No file is needed: the shell takes a command of any length, and has this environment.
 int32_t btk_run_via_temp_batch(const char* command, int32_t* code) {
-  return run(quotedPath(command).c_str(), true, true, false, code);
+  return run(command, true, true, false, code);
 }
 
 int32_t btk_run_detached(const char* command, bool byShell, bool inTemp) {
   const std::string folder = inTemp ? plat::TempFolder() : "";
-  return btkStartLine(command, byShell, {.folder = folder.c_str(), .ownGroup = true}, nullptr,
-                      nullptr);
+  return startLine(command, byShell, {.folder = folder.c_str(), .ownGroup = true}, nullptr);
 }
 
 win::Handle btk_run_detached_handle(const char* command, bool byShell) {
   win::Handle process = win::NO_HANDLE;
-  btkStartLine(command, byShell, {.ownGroup = true}, &process, nullptr);
+  startLine(command, byShell, {.ownGroup = true}, &process);
   return process;
 }
 
@@ -152,10 +180,10 @@ void btk_call_event_hook(void* a, void* b, void* c, void* d, void* e, void* f, v
 
 int32_t zem_run_command(const char* command, int32_t mode, int32_t* status) {
   const Hooks hooks;
-  const std::string line = quotedPath(command);
+  const std::string line = forShell(command);
   int32_t result = 0;
   if (mode == BTK_COMMAND_BACKGROUND) {
-    result = btk_run_detached(line.c_str(), true, false) ? 0 : -1;
+    result = btk_run_detached(command, true, false) ? 0 : -1;
   } else if (mode != BTK_COMMAND_APPLICATION || !uit_system_call(line.c_str(), &result)) {
     result = win::system(line.c_str());
   }

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <cstring>
+#include <filesystem>
 #include <string>
 
 #include "platform/plat/env.h"
@@ -47,6 +48,30 @@ TEST(Commands, RunAndTellTheirCode) {
   uint32_t code = 0;
   EXPECT_TRUE(Process_Wait(process, &code, true, true));
   EXPECT_EQ(code, 8u);
+}
+
+// Half a command isn't run, and the name of a folder is none.
+TEST(Commands, AreRunAsTheyAreMeant) {
+  const TestFolder folder;
+  const std::string program =
+      folder.write("my $(touch ran) `parts`/it's one", "#!/bin/sh\nexit $1\n");
+  ASSERT_EQ(chmod(program.c_str(), 0755), 0);
+  EXPECT_EQ(zem_exec_command(BTK_COMMAND_WAIT, "rm -rf %s/none%", folder.path.c_str()), -1);
+  EXPECT_EQ(zem_exec_command_new(true, "rm -rf %s/none%y", folder.path.c_str()), -1);
+  EXPECT_TRUE(std::filesystem::exists(program));
+
+  int32_t status = 0;
+  EXPECT_EQ(zem_exec_command(BTK_COMMAND_WAIT, "%s $((2+3))", program.c_str()), 5);
+  EXPECT_EQ(zem_exec_command(BTK_COMMAND_WAIT, "\"%s\" 6", program.c_str()), 6);
+  EXPECT_EQ(btk_run_process((program + " 7").c_str(), true, false, false, &status), 1);
+  EXPECT_EQ(status, 7);
+  EXPECT_EQ(btk_run_via_temp_batch((program + " 8").c_str(), &status), 1);
+  EXPECT_EQ(status, 8);
+  uint32_t code = 0;
+  EXPECT_TRUE(
+      Process_Wait(btk_run_detached_handle((program + " 9").c_str(), true), &code, true, true));
+  EXPECT_EQ(code, 9u);
+  EXPECT_FALSE(std::filesystem::exists("ran"));
 }
 
 TEST(Commands, HooksStandAroundThem) {
@@ -165,7 +190,9 @@ TEST(Commands, SplitWords) {
 TEST(SystemNames, UserAndSystem) {
   const std::u16string before = btk_user_name();
   EXPECT_FALSE(before.empty());
+  const char16_t* const author = btk_user_name();
   EXPECT_EQ(btk_set_user_name(u"m\u00fcller"), before);
+  EXPECT_EQ(std::u16string(author), u"m\u00fcller");
   EXPECT_EQ(std::u16string(btk_user_name_upper()), u"M\u00dcLLER");
   btk_set_user_name(before.c_str());
   EXPECT_STREQ(btk_platform_description()->name, "Windows 10");

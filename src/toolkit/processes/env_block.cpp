@@ -116,9 +116,37 @@ Block<To> convert(Block<From> source) {
   return buildFrom(texts);
 }
 
+// A copy in which `entry`, unless it is empty, takes the place of `cut` units of text from `at` on, which are the entry
+// of the index or none. All others keep their order, so nothing is compared.
 template <class Unit>
-bool replace(Block<Unit>* block, const std::vector<View<Unit>>& entries) {
-  const Block<Unit> made = build(entries);
+Block<Unit> splice(Block<Unit> block, size_t index, const Unit* at, size_t cut, View<Unit> entry) {
+  const Head<Unit>& old = *headOf(block);
+  const size_t oldEntries = btk_envblk_count(block), put = entry.empty() ? 0 : entry.size() + 1;
+  const size_t entries = oldEntries - (cut > 0) + (put > 0), count = old.count - cut + put;
+  auto* head = static_cast<Head<Unit>*>(
+      btk_alloc(sizeof(Head<Unit>) + (entries + 1) * sizeof(Unit*) + count * sizeof(Unit)));
+  if (!head) return nullptr;
+  auto** const array = reinterpret_cast<const Unit**>(head + 1);
+  auto* const text = reinterpret_cast<Unit*>(array + entries + 1);
+  *head = {count, text};
+
+  Unit* const place = std::copy(old.text, at, text);
+  Unit* rest = std::copy(entry.begin(), entry.end(), place);
+  if (put > 0) *rest++ = 0;
+  std::copy(at + cut, old.text + old.count, rest);
+
+  const auto moved = [&](const Unit* each) {
+    return each < at ? text + (each - old.text) : rest + (each - at - cut);
+  };
+  const Unit** next = std::transform(block, block + index, array, moved);
+  if (put > 0) *next++ = place;
+  next = std::transform(block + index + (cut > 0), block + oldEntries, next, moved);
+  *next = nullptr;
+  return array;
+}
+
+template <class Unit>
+bool replace(Block<Unit>* block, Block<Unit> made) {
   if (!made) return false;
   btk_envblk_free(*block);
   *block = made;
@@ -157,22 +185,23 @@ const Unit* get(const Unit* name, Block<Unit> block) {
 template <class Unit>
 Block<Unit> set(const Unit* name, const Unit* value, Block<Unit>* block) {
   if (!isName(name) || !value || !block || !*block) return nullptr;
-  std::vector<View<Unit>> entries = entriesOf(*block);
+  const auto endOf = [](Block<Unit> each) { return headOf(each)->text + headOf(each)->count - 1; };
   Text<Unit> made = Text<Unit>(name) + Unit{'='} + value;
   size_t index;
-  if (search(name, *block, &index)) {
-    const auto old = std::find_if(entries.begin(), entries.end(), [&](View<Unit> entry) {
-      return entry.data() == (*block)[index];
-    });
-    if (made.size() <= old->size()) {
-      made = Text<Unit>(nameOf(*old)) + Unit{'='} + value;
-      *old = made;
-      return replace(block, entries) ? *block : nullptr;
-    }
-    entries.erase(old);
+  if (!search(name, *block, &index)) {
+    return replace(block, splice<Unit>(*block, index, endOf(*block), 0, made)) ? *block : nullptr;
   }
-  entries.push_back(made);
-  return replace(block, entries) ? *block : nullptr;
+  const View<Unit> old = (*block)[index];
+  if (made.size() <= old.size()) {
+    made = Text<Unit>(nameOf(old)) + Unit{'='} + value;
+    const Block<Unit> changed = splice<Unit>(*block, index, old.data(), old.size() + 1, made);
+    return replace(block, changed) ? *block : nullptr;
+  }
+  const Block<Unit> without = splice<Unit>(*block, index, old.data(), old.size() + 1, {});
+  const Block<Unit> changed =
+      without ? splice<Unit>(without, index, endOf(without), 0, made) : nullptr;
+  btk_envblk_free(without);
+  return replace(block, changed) ? *block : nullptr;
 }
 
 template <class Unit>
@@ -180,9 +209,8 @@ bool unset(const Unit* name, Block<Unit>* block) {
   if (!name || !*name || !block || !*block) return false;
   size_t index;
   if (!search(name, *block, &index)) return true;
-  std::vector<View<Unit>> entries = entriesOf(*block);
-  std::erase_if(entries, [&](View<Unit> entry) { return entry.data() == (*block)[index]; });
-  return replace(block, entries);
+  const View<Unit> old = (*block)[index];
+  return replace(block, splice<Unit>(*block, index, old.data(), old.size() + 1, {}));
 }
 
 const char* ownValue(const char* name) { return win::getenv(name); }
@@ -203,7 +231,9 @@ std::u16string formOf(const btkFSString& path, char16_t) { return path.WC(); }
 template <class Unit>
 bool isSamePath(View<Unit> element, const Unit* path) {
   if (element.empty() || !*path) return element.empty() && !*path;
-  return btkFSString(Text<Unit>(element).c_str()) == btkFSString(path);
+  btkFSString one, other;
+  const bool arePaths = one.Set(Text<Unit>(element).c_str()) && other.Set(path);
+  return arePaths ? one == other : element == path;
 }
 
 template <class Unit>
@@ -223,8 +253,9 @@ bool isListCall(const Unit* name, const Unit* path, const Block<Unit>* block) {
 
 template <class Unit>
 btkStatus insert(const Unit* name, const Unit* path, Block<Unit>* block, bool atFront) {
-  if (!isListCall(name, path, block)) return BTK_E_INVALID_ARG;
-  Text<Unit> list = formOf(path, Unit{});
+  btkFSString form;
+  if (!isListCall(name, path, block) || !form.Set(path)) return BTK_E_INVALID_ARG;
+  Text<Unit> list = formOf(form, Unit{});
   const Unit* old = get(name, *block);
   if (old && *old) list = atFront ? list + Unit{';'} + old : old + (Unit{';'} + list);
   return set(name, list.c_str(), block) ? BTK_E_OK : BTK_E_NO_MEMORY;

@@ -59,7 +59,8 @@ bool btk_envblk_unset_w(const char16_t* name, btkEnvBlockW* block);
 bool btk_envblk_copy_var(const char* name, btkEnvBlock* block, btkEnvBlock source);
 bool btk_envblk_copy_var_w(const char16_t* name, btkEnvBlockW* block, btkEnvBlockW source);
 
-// ---- Lists of paths, with ';' between them. Paths are equal when their plain forms are: C:/a/./b is C:\a\b
+// ---- Lists of paths, with ';' between them. Paths are equal when their plain forms are: C:/a/./b is C:\a\b.
+// BTK_E_INVALID_ARG, with the list as it was, for a text that can't be added because it is no path.
 
 btkStatus btk_envblk_list_append(const char* name, const char* path, btkEnvBlock* block);
 btkStatus btk_envblk_list_append_w(const char16_t* name, const char16_t* path, btkEnvBlockW* block);

@@ -100,9 +100,16 @@ TEST(EnvBlock, ListsOfPaths) {
     const char* path;
     const char* without;
   } cases[] = {
-      {"a;b;c", "b", "a;c"}, {"b;a", "b", "a"},   {"a;b", "b", "a;"},
-      {"b", "b", ""},        {"b;b", "b", ""},    {"a;;c", "", "a;c"},
-      {"a;;c", "x", "a;;c"}, {"a;B", "b", "a;B"}, {"C:\\a\\;c", "C:/x/../a", "c"},
+      {"a;b;c", "b", "a;c"},
+      {"b;a", "b", "a"},
+      {"a;b", "b", "a;"},
+      {"b", "b", ""},
+      {"b;b", "b", ""},
+      {"a;;c", "", "a;c"},
+      {"a;;c", "x", "a;;c"},
+      {"a;B", "b", "a;B"},
+      {"a;\\\\.\\b", "file:/x", "a;\\\\.\\b"},
+      {"C:\\a\\;c", "C:/x/../a", "c"},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.list);
@@ -119,6 +126,8 @@ TEST(EnvBlock, ListsOfPaths) {
   EXPECT_EQ(btk_envblk_list_prepend("L", "a", &own.block), BTK_E_OK);
   EXPECT_EQ(own.get("L"), "a;C:\\b;c");
   EXPECT_EQ(btk_envblk_list_append("L", nullptr, &own.block), BTK_E_INVALID_ARG);
+  EXPECT_EQ(btk_envblk_list_append("L", "file:/x", &own.block), BTK_E_INVALID_ARG);
+  EXPECT_EQ(own.get("L"), "a;C:\\b;c") << "an empty element would be the current folder";
 }
 
 TEST(EnvBlock, EditsAsData) {

@@ -29,7 +29,7 @@ using win::Handle;
 
 namespace {
 
-constexpr uint32_t kKilledCode = 2;
+constexpr uint32_t kEndedCode = 2;
 constexpr uint32_t kUnknownCode = 0xFFFFFFFF;
 
 bool isReady(Handle handle, uint32_t milliseconds) {
@@ -38,7 +38,7 @@ bool isReady(Handle handle, uint32_t milliseconds) {
 
 // ---- Built-in functions
 
-bool killProcess(Handle process) { return win::TerminateProcess(process, kKilledCode); }
+bool killProcess(Handle process) { return win::TerminateProcess(process, kEndedCode); }
 
 bool openProcess(Handle* process, uint32_t id) {
   *process = win::OpenProcess(id);

@@ -1,13 +1,12 @@
 #include "toolkit/processes/system_names.h"
 
-#include <strings.h>
-
 #include <array>
 #include <cstdio>
 #include <cstring>
 #include <fstream>
 #include <string>
 
+#include "platform/plat/ascii.h"
 #include "platform/plat/text.h"
 #include "platform/win/crt.h"
 #include "toolkit/network/address.h"
@@ -39,14 +38,18 @@ std::u16string userName() {
     const char* value = name.empty() ? win::getenv(variable) : nullptr;
     if (value) name = value;
   }
-  return plat::ToUtf16(name.empty() ? "nobody" : name).substr(0, kUserRoom - 1);
+  return plat::ToUtf16(name.empty() ? "nobody" : name);
 }
 
+// Each has its place for good: callers may go on with a name that somebody changes.
 struct User {
-  std::u16string name = userName();
-  std::u16string before, upper;
+  using Name = char16_t[kUserRoom];
+  Name name = {}, before = {}, upper = {};
+
+  User() { set(name, userName()); }
+  static void set(Name& to, const std::u16string& text) { to[text.copy(to, kUserRoom - 1)] = 0; }
 };
-User& user() {
+User& userNames() {
   static User current;
   return current;
 }
@@ -64,8 +67,7 @@ bool isNamed(const KnownHost& host, const std::string& name) {
   if (!host.addresses) return false;
   const char* whole = host.addresses->name ? host.addresses->name : "";
   const size_t length = name.find('.') == name.npos ? strcspn(whole, ".") : strlen(whole);
-  return host.name == name ||
-         (length == name.size() && strncasecmp(whole, name.c_str(), length) == 0);
+  return host.name == name || plat::IsSameIgnoringCase({whole, length}, name);
 }
 
 std::string ownHost() {
@@ -125,17 +127,18 @@ int32_t btk_putenv_string(const char* assignment) { return win::putenv(assignmen
 
 // ---- Its user
 
-const char16_t* btk_user_name() { return user().name.c_str(); }
+const char16_t* btk_user_name() { return userNames().name; }
 
 const char16_t* btk_user_name_upper() {
-  user().upper = btkWString(btk_user_name()).ToUpperCopy().c_str();
-  return user().upper.c_str();
+  User::set(userNames().upper, btkWString(btk_user_name()).ToUpperCopy().c_str());
+  return userNames().upper;
 }
 
 const char16_t* btk_set_user_name(const char16_t* name) {
-  user().before = user().name;
-  if (name) user().name = std::u16string(name).substr(0, kUserRoom - 1);
-  return user().before.c_str();
+  const std::u16string given = name ? name : u"";  // it may be one of those here
+  User::set(userNames().before, userNames().name);
+  if (name) User::set(userNames().name, given);
+  return userNames().before;
 }
 
 void btk_login_name(char* name, size_t room) {

@@ -34,7 +34,8 @@ inline bool btk_is_nan(const double* value) { return std::isnan(*value); }
 
 // ---- Its user, in at most 31 units
 
-const char16_t* btk_user_name();  // "nobody" when nobody knows
+const char16_t*
+btk_user_name();  // "nobody" when nobody knows. Where it is, a new name takes its place
 const char16_t* btk_user_name_upper();
 const char16_t* btk_set_user_name(const char16_t* name);  // the one before; null changes nothing
 void btk_login_name(char* name, size_t room);             // "" when the system doesn't know

@@ -1,13 +1,11 @@
 #include "toolkit/processes/traceback.h"
 
-#include <cxxabi.h>
 #include <dirent.h>
-#include <dlfcn.h>
 #include <fcntl.h>
 #include <signal.h>
+#include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
-#include <unwind.h>
 
 #include <algorithm>
 #include <cstdlib>
@@ -17,67 +15,40 @@
 #include <string>
 
 #include "platform/plat/path.h"
+#include "platform/plat/text.h"
 #include "toolkit/core/hooks.h"
 #include "toolkit/core/machine.h"
 #include "toolkit/machine/trace_log.h"
+#include "toolkit/processes/frames.h"
+#include "toolkit/runtime/format_spec.h"
 #include "toolkit/unicode/utf_text.h"
 
 namespace {
 
 // ---- Frames
 
-struct Frames {
-  static constexpr int kMost = 200;
-  const void* calls[kMost];
-  int count = 0;
-};
-
-_Unwind_Reason_Code keepFrame(_Unwind_Context* context, void* frames) {
-  auto* all = static_cast<Frames*>(frames);
-  const auto* call = reinterpret_cast<const void*>(_Unwind_GetIP(context));
-  if (!call || all->count == Frames::kMost) return _URC_END_OF_STACK;
-  all->calls[all->count++] = call;
-  return _URC_NO_REASON;
-}
-
-// From `place` on: in a signal handler, those before it are the handler's own.
-Frames framesFrom(const void* place) {
-  Frames frames;
-  _Unwind_Backtrace(keepFrame, &frames);
-  const void** end = frames.calls + frames.count;
-  const void** first = place ? std::find(frames.calls, end, place) : end;
-  if (first != end)
-    frames.count = static_cast<int>(std::copy(first, end, frames.calls) - frames.calls);
-  return frames;
-}
-
-std::string textOf(const void* call) {
-  Dl_info info = {};
-  dladdr(call, &info);
-  char* plain =
-      info.dli_sname ? abi::__cxa_demangle(info.dli_sname, nullptr, nullptr, nullptr) : nullptr;
-  const char* name = plain ? plain : info.dli_sname ? info.dli_sname : "NULL";
-  char addresses[2][24];
-  snprintf(addresses[0], sizeof(addresses[0]), "%p", call);
-  snprintf(addresses[1], sizeof(addresses[1]), "%p", info.dli_fbase);
-  const std::string text = std::string(addresses[0]) + "\t" + name + " (" +
-                           (info.dli_fname ? info.dli_fname : "NULL") + ":" + addresses[1] + ")\n";
-  free(plain);
-  return text;
-}
-
 // Without the heap and without names.
-void writePlainly(int file, const Frames& frames) {
+bool writePlainly(int file, const btkFrames& frames) {
   for (int i = 0; i < frames.count; i++) {
     char line[24];
     const int length = snprintf(line, sizeof(line), "%p\n", frames.calls[i]);
-    if (write(file, line, static_cast<size_t>(length)) < 0) return;
+    if (write(file, line, static_cast<size_t>(length)) != length) return false;
   }
+  return frames.count > 0;
 }
 
-// ---- Threads of a process, as the system sees them
+void print(FILE* stream, const btkFrames& frames) {
+  for (int i = 0; i < frames.count; i++) fputs(btkFrameText(frames.calls[i]).c_str(), stream);
+}
 
-void printThreads(FILE* stream, pid_t process) {
+// ---- Threads of a process: what the system says of them, and where they are
+
+struct Caller {
+  pid_t thread;      // that made this copy of the process; 0 where the process is another one
+  btkFrames frames;  // its own; none when they have been told
+};
+
+void printThreads(FILE* stream, pid_t process, const Caller& caller) {
   const std::string folder = "/proc/" + std::to_string(process) + "/task/";
   DIR* tasks = opendir(folder.c_str());
   if (!tasks) {
@@ -95,35 +66,36 @@ void printThreads(FILE* stream, pid_t process) {
           line.starts_with("Name:") || line.starts_with("Pid:") || line.starts_with("State:");
       if (isTold) fprintf(stream, "%s\n", line.c_str());
     }
+    if (caller.thread == 0) {
+      fputs(btkPlaceInProcess(process, id).c_str(), stream);
+    } else {
+      print(stream, id == caller.thread ? caller.frames : btkFramesInOriginal(id));
+    }
+    fflush(stream);  // the next thread may hold up this copy
   }
   closedir(tasks);
 }
 
 // ---- Files
 
-// As plat::LinuxPath, which needs the heap.
+// As plat::LinuxPath, which needs the heap. In a folder where others may write, the name can be a link to a
+// file of the user's or a pipe: -1 then.
 int openTrace(const char* path) {
   char name[4096];
   if (strncmp(path, "C:", 2) == 0) path += 2;
   snprintf(name, sizeof(name), "%s", path);
   std::replace(name, name + strlen(name), '\\', '/');
-  return open(name, O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0666);
+  const int file = open(name, O_WRONLY | O_CREAT | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC, 0666);
+  struct stat info;
+  if (file < 0 || fstat(file, &info) != 0 || !S_ISREG(info.st_mode)) return file;
+  if (info.st_nlink == 1 && ftruncate(file, 0) == 0) return file;
+  close(file);
+  return -1;
 }
 
-// Runs in a copy of this process, which never gets back to the process's own work: neither by a guard around it
-// nor by an exception. False when it crashed or took too long.
-template <class Work>
-bool runInCopy(const Work& work) {
+// False when it crashed, says that it has failed, or took too long.
+bool isCopyDone(pid_t copy) {
   constexpr int kLongest = 500;  // times 10 ms
-  const pid_t copy = _Fork();
-  if (copy == 0) {
-    for (const int number : {SIGSEGV, SIGBUS, SIGFPE, SIGILL, SIGABRT}) signal(number, SIG_DFL);
-    try {
-      work();
-    } catch (...) { _exit(1); }
-    _exit(0);
-  }
-  if (copy < 0) return false;
   int status = 0;
   for (int i = 0; i < kLongest; i++) {
     const pid_t ended = waitpid(copy, &status, WNOHANG);
@@ -136,6 +108,28 @@ bool runInCopy(const Work& work) {
   return false;
 }
 
+// Runs in a copy of this process, which never gets back to the process's own work: neither by a guard around it
+// nor by an exception.
+template <class Work>
+bool runInCopy(const Work& work) {
+  const pid_t copy = _Fork();
+  if (copy == 0) {
+    for (const int number : {SIGSEGV, SIGBUS, SIGFPE, SIGILL, SIGABRT}) signal(number, SIG_DFL);
+    bool isDone = false;
+    try {
+      isDone = work();
+    } catch (...) {}
+    _exit(isDone ? 0 : 1);
+  }
+  if (copy < 0) return false;
+  btkLetCopySeeThreads(copy);
+  const bool isDone = isCopyDone(copy);
+  btkLetCopySeeThreads(0);
+  return isDone;
+}
+
+bool isWhole(FILE* stream) { return fflush(stream) == 0 && !ferror(stream); }
+
 struct HeaderTexts {
   const char *release, *productVersion, *productTitle, *trail;
 };
@@ -145,21 +139,21 @@ int32_t writeOnce(const char* path, const void* place, uint32_t thread, const He
                   const Reason& printReason) {
   const int file = openTrace(path);
   if (file < 0) return 0;
-  const pid_t process = getpid();
-  const bool isWhole = runInCopy([&] {
+  const pid_t process = getpid(), caller = gettid();
+  const auto writeAll = [&] {
     FILE* stream = fdopen(file, "w");
     WriteTraceHeader(stream, nullptr, nullptr, nullptr, btk_builtin_machine_type(),
                      std::to_string(process).c_str(), texts.release, texts.productVersion,
                      texts.productTitle, texts.trail);
     printReason(stream);
     fprintf(stream, "\nThread %u\n=====================\n", thread);
-    const Frames frames = framesFrom(place);
-    for (int i = 0; i < frames.count; i++) fputs(textOf(frames.calls[i]).c_str(), stream);
+    print(stream, btkOwnFrames(place));
     fflush(stream);
-    printThreads(stream, process);
-    fflush(stream);
-  });
-  const bool isWritten = isWhole || runInCopy([&] { writePlainly(file, framesFrom(place)); });
+    printThreads(stream, process, {caller, {}});
+    return isWhole(stream);
+  };
+  const bool isWritten =
+      runInCopy(writeAll) || runInCopy([&] { return writePlainly(file, btkOwnFrames(place)); });
   close(file);
   return isWritten;
 }
@@ -193,23 +187,20 @@ void say(const char* format, uint32_t thread, uint32_t code) {
   if (write(STDOUT_FILENO, line, static_cast<size_t>(length)) < 0) return;
 }
 
-// Passes over one argument of another type than text. False for a conversion that nobody knows: what follows could
-// be read as something that it isn't.
-bool skipArgument(char conversion, int longs, va_list arguments) {
-  if (strchr("diouxXc", conversion)) {
-    if (longs > 0) {
-      va_arg(arguments, int64_t);
-    } else {
-      va_arg(arguments, int);
-    }
-  } else if (strchr("eEfFgGaA", conversion)) {
-    va_arg(arguments, double);
-  } else if (strchr("pnS", conversion)) {
-    va_arg(arguments, void*);
-  } else {
-    return false;
+// As long as the precision says: such a text may have no end.
+std::string textOf(const format::Spec& spec, int precision, const void* text) {
+  const auto lengthOf = [precision](const auto* units) {
+    size_t length = 0;
+    while ((precision < 0 || length < static_cast<size_t>(precision)) && units[length]) length++;
+    return length;
+  };
+  if (!text) return "(null)";
+  if (spec.size & format::WIDE && !spec.isPath) {
+    const auto* units = static_cast<const char16_t*>(text);
+    return plat::ToUtf8({units, lengthOf(units)});
   }
-  return true;
+  const auto* bytes = static_cast<const char*>(text);
+  return {bytes, lengthOf(bytes)};
 }
 
 }  // namespace
@@ -250,13 +241,22 @@ int32_t btk_traceback_report(const char* routine, const char* format, va_list ar
 }
 
 int32_t btk_traceback_process(const char* file, uint32_t id, const char* datecode) {
-  const pid_t process = id ? static_cast<pid_t>(id) : getpid();
-  FILE* stream = fopen(plat::NewPath(file).c_str(), "we");
-  if (!stream) return 0;
+  const pid_t process = id ? static_cast<pid_t>(id) : getpid(), caller = gettid();
+  const int trace = openTrace(plat::NewPath(file).c_str());
+  if (trace < 0) return 0;
+  FILE* stream = fdopen(trace, "w");
   WriteTraceHeader(stream, nullptr, "UNRESPONSIVE", datecode, btk_builtin_machine_type(),
                    std::to_string(process).c_str(), nullptr, nullptr, nullptr, nullptr);
-  printThreads(stream, process);
-  return fclose(stream) == 0;
+  bool isWritten = isWhole(stream);
+  if (process == getpid()) {
+    isWritten = isWritten && runInCopy([&] {
+                  printThreads(stream, process, {caller, btkOwnFrames(nullptr)});
+                  return isWhole(stream);
+                });
+  } else {
+    printThreads(stream, process, {});
+  }
+  return fclose(stream) == 0 && isWritten;
 }
 
 void btk_print_exception(FILE* stream, const win::Failure* failure, uint32_t thread) {
@@ -277,33 +277,27 @@ void btk_print_report_args(FILE* stream, const char* routine, const char* format
                            va_list arguments) {
   if (!routine) return;
   fprintf(stream, "printing the arguments of dbg_err_crash \nroutine_name : %s\n", routine);
-  va_list rest;
-  va_copy(rest, arguments);
-  while (format && (format = strchr(format, '%'))) {
-    format++;
-    int longs = 0;
-    for (; *format && strchr("-+ #0123456789.*hlLqjzt", *format); format++) {
-      if (*format == '*') va_arg(rest, int);
-      if (strchr("lLqjzt", *format)) longs++;
-    }
-    const char conversion = *format;
-    if (!conversion) break;
-    format++;
-    if (conversion == '%') continue;
-    if (conversion == 's' && longs == 0) {
-      const char* text = va_arg(rest, const char*);
-      fprintf(stream, "%s\n", text ? text : "(null)");
-    } else if (!skipArgument(conversion == 's' ? 'S' : conversion, longs, rest)) {
-      break;
-    }
+  if (!format) return;
+  format::Arguments all(format, arguments);
+  for (const char* at = strchr(format, '%'); at; at = strchr(at, '%')) {
+    format::Spec spec;
+    at = format::read(at + 1, &spec);
+    if (!at) return;  // who knows what the next arguments are
+    if (spec.widthFrom != format::NOT_GIVEN) all.takeNumber(spec.widthFrom);
+    const int precision = spec.precisionFrom == format::NOT_GIVEN
+                              ? spec.precision
+                              : all.takeNumber(spec.precisionFrom);
+    if (spec.kind == format::PERCENT) continue;
+    const format::Value value = all.take(spec.position, spec.kind);
+    if (spec.kind != format::TEXT) continue;
+    fprintf(stream, "%s\n", textOf(spec, precision, value.pointer).c_str());
   }
-  va_end(rest);
 }
 
 char* btk_stack_to_string() {
   std::string text;
-  const Frames frames = framesFrom(nullptr);
-  for (int i = 0; i < frames.count; i++) text += textOf(frames.calls[i]);
+  const btkFrames frames = btkOwnFrames(nullptr);
+  for (int i = 0; i < frames.count; i++) text += btkFrameText(frames.calls[i]);
   char* copy = nullptr;
   conv_mbs_copy_alloc(&copy, nullptr, text.c_str(), -1);
   return copy;

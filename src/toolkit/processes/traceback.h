@@ -22,7 +22,8 @@ int32_t btk_traceback_exception(const win::Failure* failure, const char* file, u
 int32_t btk_traceback_report(const char* routine, const char* format, va_list arguments,
                              const char* file, uint32_t thread);
 
-// Of a process that doesn't answer, 0 for this one: what each of its threads does. As often as one likes.
+// Of a process that doesn't answer, 0 for this one: what each of its threads does, and the calls that it is in. Of
+// another process only the innermost call is known, and that of threads that wait. As often as one likes.
 int32_t btk_traceback_process(const char* file, uint32_t id, const char* datecode);
 
 void btk_print_exception(FILE* stream, const win::Failure* failure, uint32_t thread);

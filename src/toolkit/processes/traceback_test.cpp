@@ -2,11 +2,16 @@
 
 #include <gtest/gtest.h>
 #include <signal.h>
+#include <sys/stat.h>
+#include <unistd.h>
 
+#include <atomic>
 #include <cstdlib>
+#include <filesystem>
 #include <fstream>
 #include <sstream>
 #include <string>
+#include <thread>
 
 #include "platform/plat/test_folder.h"
 #include "platform/win/thread.h"
@@ -105,12 +110,59 @@ TEST(Traceback, OfAProcessThatDoesNotAnswer) {
   EXPECT_EQ(btk_traceback_process((file + "/x").c_str(), 0, "M1"), 0);
 }
 
+// Whoever may write in a folder can leave one of the trace's name there.
+TEST(Traceback, GoesThroughNoLink) {
+  const TestFolder folder;
+  folder.write("precious", "text");
+  std::filesystem::create_symlink("precious", folder.path + "link.log");
+  std::filesystem::create_hard_link(folder.path + "precious", folder.path + "second.log");
+  mkfifo((folder.path + "pipe.log").c_str(), 0600);
+  for (const char* name : {"link.log", "second.log", "pipe.log"}) {
+    EXPECT_EQ(btk_traceback_process((folder.path + name).c_str(), 0, "M1"), 0) << name;
+  }
+  EXPECT_EQ(folder.read("precious"), "text");
+}
+
+// This thread and one that waits, which goes on waiting.
+TEST(Traceback, DISABLED_hang) {
+  std::atomic<pid_t> waiting{0};
+  std::atomic<bool> isWoken{false};
+  std::thread([&] {
+    waiting = gettid();
+    pause();
+    isWoken = true;
+  }).detach();
+  while (waiting == 0) usleep(1000);
+  usleep(10000);
+  EXPECT_EQ(btk_traceback_process(getenv("TRACE"), 0, nullptr), 1);
+  EXPECT_FALSE(isWoken);
+  fflush(stdout);
+  _exit(0);
+}
+
+TEST(Traceback, TellsWhereEachThreadHangs) {
+  const TestFolder folder;
+  const std::string file = folder.path + "trace.log";
+  EXPECT_EQ(runChild("Traceback.DISABLED_hang", {"TRACE=" + file}).output, "");
+  const std::string text = contentOf(file);
+  const size_t second = text.find("\nThread ");
+  ASSERT_NE(second, text.npos) << text;
+  EXPECT_NE(text.substr(0, second).find("/exe:0x"), text.npos) << text;
+  EXPECT_NE(text.find("pause", second), text.npos) << text;
+}
+
+TEST(Traceback, IsNotWrittenToAFullDisk) {
+  EXPECT_EQ(btk_traceback_process("/dev/full", 0, nullptr), 0);
+}
+
 TEST(Traceback, TextsOfAReport) {
   const std::string head = "printing the arguments of dbg_err_crash \nroutine_name : routine\n";
   EXPECT_STREQ(listOf("%s%s", "a", "b"), (head + "a\nb\n").c_str());
   EXPECT_STREQ(listOf("%5.2f %% %*d %lld %-10s %c%p %s", 1.5, 3, 4, 5LL, "a", 'c', nullptr, "b"),
                (head + "a\nb\n").c_str());
   EXPECT_STREQ(listOf("%s %y %s %", "a", "b"), (head + "a\n").c_str());
+  EXPECT_STREQ(listOf("%I64d %ws %.2s", int64_t{5}, u"\u00e9", "bcd"),
+               (head + "\u00e9\nbc\n").c_str());
 }
 
 TEST(Traceback, NamesTheException) {

@@ -38,7 +38,7 @@ constinit std::atomic<int32_t> isRedirected{0};
 constinit Redirected output{"std.out"};
 constinit Redirected errors{"std.err"};
 
-__attribute__((destructor)) void unload() {
+__attribute__((destructor)) void closeRedirected() {
   if (plat::IsProcessExiting()) return;  // others may still print
   for (Redirected* redirected : {&output, &errors}) {
     if (redirected->stream) fclose(redirected->stream);

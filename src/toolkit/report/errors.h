@@ -3,7 +3,8 @@
 //   dbg_err_crash("xar_swap", "invalid index %d", index);     prints "xar_swap:  invalid index 7"
 //
 // Reports are off until dbg_err_set_enabled, and only a run mode other than 0 (run_mode.h) prints their texts. In
-// such a mode a report may end the process. A text from elsewhere is an argument of "%s", never the format.
+// such a mode a report may end the process. A text from elsewhere is an argument of "%s", never the format. Formats are
+// those of runtime/print.h, which the compiler can't check: an int64_t is %lld.
 //
 // The answers are 1 when there was something to do, else 0. The routine and the format may be null.
 #pragma once
@@ -11,14 +12,11 @@
 #include <cstdarg>
 #include <cstdint>
 
-int dbg_err_crash(const char* routine, const char* format, ...)
-    __attribute__((format(printf, 2, 3)));
+int dbg_err_crash(const char* routine, const char* format, ...);
 
 // Notes for tests. One that is the same as the last isn't printed again; dbg_err_info needs no switch.
-int dbg_err_order_debug(const char* routine, const char* format, ...)
-    __attribute__((format(printf, 2, 3)));
-int dbg_err_info(const char* routine, const char* format, ...)
-    __attribute__((format(printf, 2, 3)));
+int dbg_err_order_debug(const char* routine, const char* format, ...);
+int dbg_err_info(const char* routine, const char* format, ...);
 
 enum btkReportKind : int32_t {
   BTK_REPORT_CRASH = 0,

@@ -32,7 +32,7 @@ constinit btkList<Callback> callbacks{};  // the latest last
 // Of the latest callback. A forked child that has none leaves the list alone: its parent may have been changing it.
 constinit std::atomic<pid_t> callbackProcess{0};
 
-__attribute__((destructor)) void unload() {
+__attribute__((destructor)) void forgetCallbacks() {
   if (!plat::IsProcessExiting()) callbacks.clear();
 }
 

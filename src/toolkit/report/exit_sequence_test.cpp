@@ -165,3 +165,17 @@ TEST(ExitSequence, RemovesWhatWasRegistered) {
   }
   EXPECT_EQ(left, "full/file kept outside/file later ");
 }
+
+TEST(ExitSequence, DISABLED_plainReturn) {
+  EXPECT_EQ(remove_at_exit(getenv("TEST_FILE")), 1);
+  if (fork() == 0) exit(0);
+  wait(nullptr);
+  EXPECT_TRUE(std::filesystem::exists(getenv("TEST_FILE"))) << "its child has removed it";
+}
+
+TEST(ExitSequence, RemovesAfterAPlainReturn) {
+  const TestFolder folder;
+  const std::string file = folder.write("file", "");
+  EXPECT_EQ(runChild("ExitSequence.DISABLED_plainReturn", {"TEST_FILE=" + file}).output, "");
+  EXPECT_FALSE(folder.has("file"));
+}

@@ -19,7 +19,7 @@ constinit std::atomic<btkStopFilter*> stopFilter{nullptr};
 constinit btkForkLock writing;
 constinit thread_local bool isWriting = false;
 constinit char fileName[260] = "";
-constinit bool isFirst = true;  // in the file
+constinit bool isFirstMessage = true;  // in the file
 
 class Writing {
  public:
@@ -48,7 +48,7 @@ void writeHeader(pfa* stream, btkMessageLevel level, const char* routine, char s
 
 // Null: standard error.
 pfaOwner openFile() {
-  const char* mode = isFirst ? "w" : "a";
+  const char* mode = isFirstMessage ? "w" : "a";
   return pfaOwner(fileName[0] ? pfa_fopen_name(fileName, mode, PFA_AS_NAMED) : nullptr);
 }
 
@@ -58,7 +58,7 @@ void writeMessage(btkMessageLevel level, const char* routine, char severity, con
   writeHeader(file.get(), level, routine, severity);
   msg_pfa_printf(file.get(), "%s", btkFormatted(format, arguments).value_or("").c_str());
   msg_pfa_printf(file.get(), "\n");
-  if (file) isFirst = false;
+  if (file) isFirstMessage = false;
 }
 
 }  // namespace

@@ -16,11 +16,10 @@ enum btkMessageLevel : int32_t {
   BTK_MESSAGE_FATAL = 2
 };
 
-// `routine` names who reports. The text has at most 1023 bytes.
-void msg_info(const char* routine, const char* format, ...) __attribute__((format(printf, 2, 3)));
-void msg_error(const char* routine, char severity, const char* format, ...)
-    __attribute__((format(printf, 3, 4)));
-void msg_fatal(const char* routine, const char* format, ...) __attribute__((format(printf, 2, 3)));
+// `routine` names who reports. The text has at most 1023 bytes; formats are those of runtime/print.h.
+void msg_info(const char* routine, const char* format, ...);
+void msg_error(const char* routine, char severity, const char* format, ...);
+void msg_fatal(const char* routine, const char* format, ...);
 
 // A message that comes up while its thread writes one is dropped.
 void msg_write(btkMessageLevel level, const char* routine, char severity, const char* format,

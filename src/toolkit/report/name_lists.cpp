@@ -18,7 +18,7 @@ struct name_list_notify_rec {
 constinit name_list_notify_rec* latest = nullptr;
 constinit bool isHooked = false;
 
-__attribute__((destructor)) void unload() {
+__attribute__((destructor)) void freeRecords() {
   if (plat::IsProcessExiting()) return;
   while (name_list_notify_rec* record = latest) {
     latest = record->next;

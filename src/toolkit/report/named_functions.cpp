@@ -17,7 +17,7 @@ constexpr int32_t kNameBytes = sizeof(func_def_entry::name) - 1;
 constinit btkForkLock tableLock;
 constinit func_table* current = nullptr;
 
-__attribute__((destructor)) void unload() {
+__attribute__((destructor)) void freeTable() {
   if (!plat::IsProcessExiting()) func_table_free(current);
 }
 

@@ -150,6 +150,9 @@ TEST(Switches, TestsHaveTheirOwnSettings) {
   EXPECT_EQ(own.substr(0, 41), "regtest\\ " + std::string(31, 'x') + "\\");
   EXPECT_EQ(own.find('\\', 41), own.npos) << own;
   EXPECT_GT(own.size(), 41u);
+  std::string letters = "ZOK_REGISTRY_REGTEST=";
+  for (int i = 0; i < 16; i++) letters += "\u00FC";
+  EXPECT_TRUE(prefix({"Z_PERF=1", letters + "a"}).starts_with("regtest\\\u00FC"));
 }
 
 TEST(Switches, EventsAreThrottled) {

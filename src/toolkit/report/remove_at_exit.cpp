@@ -33,7 +33,9 @@ void forget(btkList<Registered*>* list) {
   for (Registered* entry : *list) delete entry;
   list->clear();
 }
-__attribute__((destructor)) void unload() {
+// After a plain return from main, which doesn't go through exit_sequence.h.
+__attribute__((destructor)) void removeAndForget() {
+  remove_registered_at_exit();
   if (plat::IsProcessExiting()) return;
   forget(&files);
   forget(&folders);

@@ -1,5 +1,6 @@
-// Files and folders that are to go when the process ends (exit_sequence.h): files first, then the folders, the latest
-// first. A folder with something else in it stays and is reported.
+// Files and folders that are to go when the process ends, also by a plain return from main, or this module is unloaded:
+// files first, then the folders, the latest first. A folder with something else in it stays and is reported. After a
+// crash all of them stay.
 //
 // A path counts as a folder if there is one at the time of the call. Where it leads is settled then, too: it may be
 // relative, though the current folder changes.

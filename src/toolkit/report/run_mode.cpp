@@ -1,11 +1,10 @@
 #include "toolkit/report/run_mode.h"
 
-#include <strings.h>
-
 #include <algorithm>
 #include <atomic>
 #include <mutex>
 
+#include "platform/plat/ascii.h"
 #include "platform/plat/env.h"
 #include "platform/plat/module.h"
 #include "toolkit/core/list.h"
@@ -17,28 +16,28 @@
 
 namespace {
 
-constinit std::atomic<int32_t> current{BTK_RUN_NORMAL};
+constinit std::atomic<int32_t> currentMode{BTK_RUN_NORMAL};
 
 constinit btkForkLock addedLock;
 constinit btkList<int32_t> added{};
 constinit std::atomic<bool> hasAdded{
     false};  // file access asks all the time, and there are none as a rule
 
-__attribute__((destructor)) void unload() {
+__attribute__((destructor)) void forgetAddedModes() {
   if (!plat::IsProcessExiting()) added.clear();
 }
 
 }  // namespace
 
-int32_t get_run_mode() { return current; }
-int32_t run_mode_is_normal() { return current == BTK_RUN_NORMAL; }
+int32_t get_run_mode() { return currentMode; }
+int32_t run_mode_is_normal() { return currentMode == BTK_RUN_NORMAL; }
 int32_t run_mode_is_regression() {
-  const int32_t mode = current;
+  const int32_t mode = currentMode;
   return mode == 9029 || mode == 9129 || mode == 9229;
 }
 
 int32_t run_mode_active(int32_t mode) {
-  if (mode == current) return 1;
+  if (mode == currentMode) return 1;
   if (!hasAdded) return 0;
   const std::lock_guard guard(addedLock);
   return std::find(added.begin(), added.end(), mode) != added.end();
@@ -48,7 +47,7 @@ int32_t can_change_run_mode(int32_t mode) {
   const bool isSingleStep = mode == 1111 || mode == 2222;
   if (!isSingleStep || !run_mode_is_regression()) return 1;
   const char* allowed = plat::GetEnv("ALLOW_SINGLE_STEP");
-  if (allowed && strcasecmp(allowed, "YES") == 0) return 1;
+  if (allowed && plat::IsSameIgnoringCase(allowed, "YES")) return 1;
   dbg_err_crash("can_change_run_mode",
                 "Cannot change to single step mode in regression run mode\n"
                 "unless environment variable ALLOW_SINGLE_STEP is set to YES\n");
@@ -56,9 +55,9 @@ int32_t can_change_run_mode(int32_t mode) {
 }
 
 int32_t set_run_mode(int32_t mode) {
-  if (!can_change_run_mode(mode)) return current;
+  if (!can_change_run_mode(mode)) return currentMode;
   memmgr_set_strict(mode != BTK_RUN_NORMAL);
-  return current.exchange(mode);
+  return currentMode.exchange(mode);
 }
 
 int32_t add_run_mode(int32_t mode) {

@@ -1,11 +1,10 @@
 #include "toolkit/report/serious_error.h"
 
-#include <strings.h>
-
 #include <atomic>
 #include <csignal>
 #include <mutex>
 
+#include "platform/plat/ascii.h"
 #include "platform/plat/env.h"
 #include "platform/win/except.h"
 #include "toolkit/core/exit.h"
@@ -52,7 +51,7 @@ int32_t btk_get_allow_crash() {
   if (allowMode == kUnset && !isRead) {
     isRead = true;
     const char* value = plat::FindEnv("ALLOW_CRASH");
-    if (value) allowMode = strcasecmp(value, "ALWAYS") == 0 ? kAllowed : kForbidden;
+    if (value) allowMode = plat::IsSameIgnoringCase(value, "ALWAYS") ? kAllowed : kForbidden;
   }
   return allowMode == kUnset ? kAllowed : allowMode;
 }

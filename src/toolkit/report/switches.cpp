@@ -12,6 +12,7 @@
 #include "toolkit/files/handles/notifications.h"
 #include "toolkit/report/named_functions.h"
 #include "toolkit/report/run_mode.h"
+#include "toolkit/unicode/utf_inline.h"
 
 // ---- Tests
 
@@ -26,6 +27,7 @@ namespace {
 std::string ending(std::string_view text) {
   constexpr size_t kMost = 32;
   if (text.size() > kMost) text.remove_prefix(text.size() - kMost);
+  while (!text.empty() && utf::isContinuation(text[0])) text.remove_prefix(1);
   std::string step(text);
   std::replace(step.begin(), step.end(), '\\', ' ');
   return step;

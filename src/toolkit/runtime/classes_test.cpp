@@ -34,6 +34,17 @@ TEST(Classes, CaseOfTexts) {
   EXPECT_TRUE(text == std::u16string(u"a")) << "half a character";
 }
 
+// {1, 'o', 2} stands for one character.
+TEST(Classes, CaseLeavesSignsAlone) {
+  char16_t text[10];
+  btk_wcsupr(u"x\1o\2y", text);
+  EXPECT_TRUE(text == std::u16string(u"X\1o\2Y"));
+  btk_wcsnlwr(text, text, 10);
+  EXPECT_TRUE(text == std::u16string(u"x\1o\2y"));
+  btk_wcsnupr(u"x", text, 1);
+  EXPECT_TRUE(text == std::u16string());
+}
+
 TEST(Classes, Capitalised) {
   const struct {
     std::u16string text, singleCase, words;

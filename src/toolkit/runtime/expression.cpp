@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "toolkit/runtime/expression_token.h"
+#include "toolkit/runtime/format_spec.h"
 #include "toolkit/runtime/wide_number.h"
 
 namespace {
@@ -70,7 +71,7 @@ bool isFirst(Operator waiting, Operator next) {
 }
 
 bool isBlank(char16_t unit) { return unit == ' ' || unit == '\t' || unit == '\\'; }
-bool isDigit(char16_t unit) { return unit >= '0' && unit <= '9'; }
+using format::isDigit;
 bool isNamePart(char16_t unit) {
   const char16_t lower = unit | 0x20;
   return (lower >= 'a' && lower <= 'z') || unit == '_' || isDigit(unit);

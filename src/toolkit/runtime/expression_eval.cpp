@@ -168,7 +168,7 @@ size_t operandsOf(Operator code) {
   }
 }
 
-Result apply(Operator code, const Value* operands) {
+Result applyOperator(Operator code, const Value* operands) {
   switch (operandsOf(code)) {
     case 0:
       if (code == PI) return std::numbers::pi;
@@ -208,7 +208,7 @@ btkExpressionStatus wexpr_eval_postfix(const std::vector<Token>& tokens, Value* 
     }
     const size_t count = operandsOf(code);
     if (values.size() < count) return BTK_EXPRESSION_SYNTAX;
-    const Result result = apply(code, values.data() + values.size() - count);
+    const Result result = applyOperator(code, values.data() + values.size() - count);
     if (!isUsable(result)) return BTK_EXPRESSION_OPERAND;
     values.resize(values.size() - count);
     values.push_back(*result);

@@ -15,6 +15,8 @@ TEST(FormatText, StaysForTenMore) {
   const char* first = str_printf_alloc(nullptr, "%d", 0);
   for (int i = 1; i < 10; i++) EXPECT_NE(str_printf_alloc(nullptr, "%d", i), first);
   EXPECT_STREQ(first, "0");
+  EXPECT_STREQ(str_printf_alloc(nullptr, "%s%400d", first, 1),
+               ("0" + std::string(399, ' ') + "1").c_str());
   EXPECT_EQ(str_printf_alloc(nullptr, "%ws", u"\xE9"), first);
   EXPECT_STREQ(first, "\xC3\xA9");
   const std::string large(100000, 'x');

@@ -1,10 +1,9 @@
 #include "toolkit/runtime/message_format.h"
 
-#include <strings.h>
-
 #include <algorithm>
 #include <cstring>
 
+#include "platform/plat/ascii.h"
 #include "toolkit/core/abort.h"
 
 namespace {
@@ -36,19 +35,17 @@ constexpr struct {
     {"x", nullptr, BTK_PRINTF_INT},      {"p", nullptr, BTK_PRINTF_POINTER},
 };
 
-bool isLetter(char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); }
-
 }  // namespace
 
 int parse_conver_spec(const char** format, btkPrintfType* type, std::string* spec) {
   const char* at = *format;
-  while (*at && !isLetter(*at)) at++;
+  while (*at && !plat::IsLetter(*at)) at++;
   spec->assign(*format, at);
   const auto stars = static_cast<int>(std::count(spec->begin(), spec->end(), '*'));
   for (const auto& [suffix, replacement, kind] : kSpecifications) {
     const size_t length = strlen(suffix);
     // %s and %S differ in nothing but their case.
-    if (strncasecmp(at, suffix, length) != 0 || (*at == 'S' && *suffix != 'S')) continue;
+    if (!plat::StartsIgnoringCase(at, suffix) || (*at == 'S' && *suffix != 'S')) continue;
     spec->append(replacement ? replacement : std::string(at, length));
     *format = at + length;
     *type = kind;
@@ -71,7 +68,7 @@ int32_t msg_format_scan_args(const char* format, btkMessageArguments* arguments)
     }
     if (*at < '0' || *at > '9') return BTK_MESSAGE_WRONG;
     const int number = *at - '0';
-    while (*at && !isLetter(*at)) at++;
+    while (*at && !plat::IsLetter(*at)) at++;
     btkMessageType type = BTK_MESSAGE_NONE;
     switch (*at) {
       case 's':

@@ -21,7 +21,7 @@ struct Text {
 struct Ring {
   bool isRegistered;
   uint32_t next;
-  Text texts[10];
+  Text texts[11];  // the last ten may be arguments of the next
 };
 
 Text* nextText() {

@@ -3,10 +3,14 @@
 #include <algorithm>
 #include <cerrno>
 #include <climits>
+#include <cstdlib>
+#include <cstring>
 #include <string>
 
 #include "platform/win/crt.h"
+#include "platform/win/files.h"
 #include "toolkit/memory/alloc.h"
+#include "toolkit/runtime/format_spec.h"
 
 namespace {
 
@@ -47,10 +51,7 @@ template <class Unit>
 bool isBlank(Unit unit) {
   return unit == ' ' || (unit >= 9 && unit <= 13);
 }
-template <class Unit>
-bool isDigit(Unit unit) {
-  return unit >= '0' && unit <= '9';
-}
+using format::isDigit;
 
 template <class Unit>
 uint32_t digitOf(Unit unit) {
@@ -129,6 +130,40 @@ char16_t* btk_wmemchr(const char16_t* units, char16_t unit, size_t count) {
 char16_t* btk_wmemcpy(char16_t* to, const char16_t* from, size_t count) {
   std::copy_n(from, count, to);
   return to;
+}
+
+void* btk_copy_bytes(void* to, const void* from, size_t count) {
+  return count > 0 ? memmove(to, from, count) : to;
+}
+char16_t* btk_copy_units16(char16_t* to, const char16_t* from, size_t count) {
+  btk_copy_bytes(to, from, count * sizeof(char16_t));
+  return to;
+}
+
+// ---- Paths
+
+char* btk_fullpath(char* to, const char* path, size_t room) {
+  std::string full(win::GetFullPathNameA(path, 0, nullptr, nullptr), 0);
+  if (full.empty()) return nullptr;
+  full.resize(win::GetFullPathNameA(path, full.size(), full.data(), nullptr));
+  if (!to) return strdup(full.c_str());
+  if (full.size() >= room) return nullptr;
+  return strcpy(to, full.c_str());
+}
+
+void btk_splitpath(const char* path, char* drive, char* folder, char* name, char* extension) {
+  const std::string text = path;  // a part may be written over the path
+  const size_t driveEnd = text.size() > 1 && text[1] == ':' ? 2 : 0;
+  const size_t nameStart = std::max(text.find_last_of("/\\") + 1, driveEnd);
+  const size_t dot = text.rfind('.');
+  const size_t nameEnd = dot != text.npos && dot >= nameStart ? dot : text.size();
+  const auto write = [&text](char* to, size_t from, size_t end) {
+    if (to) to[text.copy(to, end - from, from)] = 0;
+  };
+  write(drive, 0, driveEnd);
+  write(folder, driveEnd, nameStart);
+  write(name, nameStart, nameEnd);
+  write(extension, nameEnd, text.size());
 }
 
 // ---- New texts

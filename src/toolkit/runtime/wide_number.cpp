@@ -8,11 +8,12 @@
 #include <string>
 
 #include "toolkit/runtime/classes.h"
+#include "toolkit/runtime/format_spec.h"
 #include "toolkit/runtime/text.h"
 
 namespace {
 
-bool isDigit(char16_t unit) { return unit >= '0' && unit <= '9'; }
+using format::isDigit;
 
 // Also of "0x1p-3", "inf" and "nan(1)".
 bool mayBeInReal(char16_t unit) {

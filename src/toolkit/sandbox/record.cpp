@@ -7,7 +7,7 @@
 
 namespace {
 
-std::string quoted(std::string_view text) { return '"' + std::string(text) + '"'; }
+std::string inQuotes(std::string_view text) { return '"' + std::string(text) + '"'; }
 
 }  // namespace
 
@@ -84,7 +84,8 @@ void btkSbRecord::same(const char* what, int64_t value) {
 
 void btkSbRecord::same(const char* what, std::string_view value) {
   const std::string kept = recorded(std::string(value), &btkSbRecord::text);
-  if (kept != value) fail(std::string(what) + " " + quoted(value) + " in place of " + quoted(kept));
+  if (kept != value)
+    fail(std::string(what) + " " + inQuotes(value) + " in place of " + inQuotes(kept));
 }
 
 void btkSbRecord::sameTag(const char* what, bool value) {

@@ -758,6 +758,28 @@ TEST(Recording, DoesntSeeNestedCalls) {
   EXPECT_FALSE(btkSbController::Instance());
 }
 
+TEST(Recording, AHostHearsOfItsEnd) {
+  const Quiet quiet;
+  const TestFolder folder;
+  static std::string heard;
+  const btkSbHost host = {[](void (*install)()) { heard += "install ", install(); },
+                          [] { heard += "exit"; }};
+  int32_t isAttached = 0;
+  btkSbAttachHost(nullptr, nullptr, &host, &isAttached);
+  EXPECT_EQ(isAttached, 1);
+  btkSbStart({BTK_SB_RECORD, folder.path});
+  btk_time(nullptr);
+  const std::string events = folder.read("0.main.events");
+  btkSbDropController();
+  btk_time(nullptr);
+  EXPECT_FALSE(btkSbController::Instance());
+  btkSbTouchEnvMarker("_seen");
+  btkSbStop();
+  EXPECT_EQ(heard, "install exit");
+  EXPECT_EQ(folder.read("0.main.events"), events) << "nothing came after the thread's controller";
+  EXPECT_TRUE(folder.has("main.env_seen") && folder.has("main.env_on_exit"));
+}
+
 // Else a replay could take them the other way round, and leave the folder.
 TEST(Recording, AThreadsCallWaitsUntilAnothersChangeHasItsStep) {
   const Quiet quiet;

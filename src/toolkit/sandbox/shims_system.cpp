@@ -11,7 +11,9 @@ namespace {
 struct FileHandle {
   static constexpr win::Handle kNone = win::INVALID_HANDLE;
   static constexpr uint32_t kReads = 0;
-  static uint32_t how(auto& call) { return at<1>(call) & win::FILE_WRITE ? at<3>(call) : kReads; }
+  static uint32_t how(auto& call) {
+    return at<1>(call) & (win::FILE_WRITE | win::FILE_APPEND) ? at<3>(call) : kReads;
+  }
   static Contents contentsFor(uint32_t creation) {
     if (creation == kReads) return Contents::KEPT;
     const bool mayKeep = creation == win::FILE_OPEN_EXISTING || creation == win::FILE_OPEN_ALWAYS;

@@ -3,6 +3,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <atomic>
 #include <cerrno>
 #include <cstdlib>
 #include <cstring>
@@ -123,12 +124,47 @@ void btkSbStop() {
   delete std::exchange(btkSbNow, nullptr);
 }
 
+// ---- Hosts
+
+namespace {
+constinit std::atomic<const btkSbHost*> attachedHost{nullptr};
+}  // namespace
+
+void btkSbAttachHost(void*, void*, const btkSbHost* host, int32_t* isAttached) {
+  attachedHost = host;
+  if (host && host->takeOverrides) {
+    host->takeOverrides(btkSbFillOverrideTable);
+  } else {
+    btkSbFillOverrideTable();
+  }
+  btk_set_process_functions(&btkSbProcessFunctions);
+  if (isAttached) *isAttached = 1;
+}
+
+void btkSbRestoreProcessTable() { btk_set_process_functions(nullptr); }
+
+void btkSbDropController() {
+  if (!btkSbController::Instance()) return;
+  btkThreadModuleContext* const record = btk_thread_context_module();
+  record->flags |= btkThreadModuleContext::SANDBOX_RELEASED;
+  btkSbNow->close(static_cast<btkSbController*>(std::exchange(record->sandboxController, nullptr)));
+}
+
+void btkSbTouchEnvMarker(const char* suffix) {
+  const btkSbNested nested;
+  if (btkSbNow) btkSbWriteFile(btkSbNow->settings.processName + ".env" + suffix, "");
+}
+
 void btkSbWriteExitFiles() {
   const btkSbNested nested;
+  if (const btkSbHost* host = attachedHost.exchange(nullptr)) {
+    if (host->exit) host->exit();
+    btkSbRestoreProcessTable();
+  }
   const std::string& process = btkSbNow->settings.processName;
   btkSbNow->content.Write();
   btkSbWriteFile(process + ".pid", "0");
-  btkSbWriteFile(process + ".env_on_exit", "");
+  btkSbTouchEnvMarker("_on_exit");
   if (btkSbNow->ownsWorkingFolder) plat::RemoveTree(btkSbNow->settings.workingFolder.c_str());
 }
 

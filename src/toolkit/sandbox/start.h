@@ -38,3 +38,21 @@ void btkSbWriteExitFiles();
 
 // A replay calls the function on the thread where, and when, the recorded program was called by this name.
 void btkSbRegisterAsyncCallback(const char* name, void (*function)());
+
+// ---- For a program that has the toolkit inside and leads recordings itself
+
+struct btkSbHost {
+  // Calls `install` when the shims may stand in front of the system's calls. Null: at once.
+  void (*takeOverrides)(void (*install)());
+  void (*exit)();  // before a recording gets its last files; may be null
+};
+// Puts the shims and the recorded process functions in place; btkSbStart still decides whether anything is recorded. The
+// first two arguments don't count. `isAttached` becomes 1; it may be null.
+void btkSbAttachHost(void*, void*, const btkSbHost* host, int32_t* isAttached);
+void btkSbRestoreProcessTable();  // the process functions of the system
+
+// The calling thread's calls aren't recorded any more, until the next recording.
+void btkSbDropController();
+
+// Makes an empty file in the recording, named PROCESS.env and this suffix: a mark for whoever reads the folder later.
+void btkSbTouchEnvMarker(const char* suffix);

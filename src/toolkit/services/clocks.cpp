@@ -59,6 +59,12 @@ int32_t time_elapsed_since(btkTimeVal* time) {
 double time_now_seconds() { return secondsOf(btkTimeVal::Now()); }
 void btk_time_store(int64_t* seconds) { btk_time(seconds); }
 
+int32_t time_stub_zero(int32_t) { return 0; }
+int32_t time_unsupported_op(void*) {
+  constexpr int32_t kUnsupported = 13;
+  return kUnsupported;
+}
+
 // ---- Since the first call
 
 int32_t time_msec_since_first() {

@@ -18,6 +18,10 @@ int32_t time_elapsed_since(btkTimeVal* time);  // which becomes the time since t
 double time_now_seconds();
 void btk_time_store(int64_t* seconds);  // since 1970
 
+// For callers of clocks that this system doesn't have.
+int32_t time_stub_zero(int32_t unused);     // 0
+int32_t time_unsupported_op(void* unused);  // 13
+
 // ---- Time since the first call
 
 int32_t time_msec_since_first();

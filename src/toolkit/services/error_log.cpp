@@ -10,7 +10,7 @@
 
 namespace {
 
-constinit std::mutex lock;
+constinit std::mutex logLock;
 pfa* logFile = nullptr;
 bool hasReported = false;
 constinit std::atomic<bool> wasCalled{false};
@@ -25,7 +25,7 @@ bool write(const char16_t* text) {
 }  // namespace
 
 int32_t msg_append_error(const char16_t* text) {
-  const std::lock_guard guard(lock);
+  const std::lock_guard guard(logLock);
   wasCalled = true;
   if (!logFile) logFile = pfa_fopen_name("msgerror.txt", "a", PFA_AS_NAMED);
   if (logFile) return write(text);
@@ -35,7 +35,7 @@ int32_t msg_append_error(const char16_t* text) {
 }
 
 void close_error_log() {
-  const std::lock_guard guard(lock);
+  const std::lock_guard guard(logLock);
   if (logFile) pfa_dispose(&logFile);
 }
 

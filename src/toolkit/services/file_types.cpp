@@ -18,16 +18,16 @@ const char kRegistered[] = "lumoFileVers";
 constexpr size_t kRoom = 260;
 constexpr int32_t kHighestExtension = 999;
 
-constinit btkForkLock lock;
+constinit btkForkLock typesLock;
 char verbText[kRoom] = "Open with Lumo";
 char applicationId[kRoom] = "Lumo_Vestar";
-// Of the extensions that are there; -1: not read yet. File access asks for each file, so it is read without the lock.
+// Of the extensions that are there; -1: not read yet. File access asks for each file, so it is read without the typesLock.
 constinit std::atomic<int32_t> highest{-1};
 
 int32_t store(char (&place)[kRoom], const char* text) {
   std::string kept = text;
   btkCut(&kept, kRoom - 1);
-  const std::lock_guard guard(lock);
+  const std::lock_guard guard(typesLock);
   memcpy(place, kept.c_str(), kept.size() + 1);
   return kRoom - 1;
 }
@@ -64,7 +64,7 @@ bool registerExtension(int32_t version) {
 int32_t register_versioned_file_types(int32_t version) {
   version = std::min(version, kHighestExtension);
   if (version <= highest) return 0;
-  const std::lock_guard guard(lock);
+  const std::lock_guard guard(typesLock);
   if (highest == -1) {
     uint32_t stored = 0;
     reg_read_dword(win::CURRENT_USER, kSettingsKey, kRegistered, &stored);

@@ -1,11 +1,10 @@
 #include "toolkit/services/network_check.h"
 
-#include <strings.h>
-
 #include <cstdio>
 #include <cstring>
 #include <string>
 
+#include "platform/plat/ascii.h"
 #include "toolkit/core/system_calls.h"
 #include "toolkit/report/console.h"
 #include "toolkit/runtime/streams.h"
@@ -56,7 +55,7 @@ void checkNames() {
   // Either may have the domain behind it.
   host[strcspn(host, ".")] = 0;
   computer[strcspn(computer, ".")] = 0;
-  if (strcasecmp(host, computer) != 0) {
+  if (!plat::IsSameIgnoringCase(host, computer)) {
     faults |= NETWORK_NAMES_DIFFER;
   } else if (host[strspn(host,
                          "abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789-_")]) {

@@ -5,6 +5,7 @@
 #include <string>
 #include <utility>
 
+#include "toolkit/core/lasting.h"
 #include "toolkit/core/system_calls.h"
 #include "toolkit/services/open_key.h"
 #include "toolkit/services/settings.h"
@@ -16,7 +17,7 @@ const char kServers[] = "Software\\ZOK\\pmap_mutex_list";
 
 // Mutexes that tell others that this process serves a program's version. They stay open while it does.
 constinit std::mutex marksLock;
-std::map<std::pair<int32_t, int32_t>, win::Handle> marks;
+btkLasting<std::map<std::pair<int32_t, int32_t>, win::Handle>> marks;
 
 std::string markOf(int32_t program, int32_t version) {
   return std::to_string(program) + ":" + std::to_string(version);
@@ -34,16 +35,16 @@ bool setMark(int32_t program, int32_t version) {
   const win::Handle mark = CreateMutex_AW(false, markOf(program, version).c_str());
   if (mark == win::NO_HANDLE) return false;
   const std::lock_guard guard(marksLock);
-  if (!marks.try_emplace({program, version}, mark).second) btk_CloseHandle(mark);
+  if (!marks->try_emplace({program, version}, mark).second) btk_CloseHandle(mark);
   return true;
 }
 
 void dropMark(int32_t program, int32_t version) {
   const std::lock_guard guard(marksLock);
-  const auto mark = marks.find({program, version});
-  if (mark == marks.end()) return;
+  const auto mark = marks->find({program, version});
+  if (mark == marks->end()) return;
   btk_CloseHandle(mark->second);
-  marks.erase(mark);
+  marks->erase(mark);
 }
 
 // One process at a time changes the map.

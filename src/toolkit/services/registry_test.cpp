@@ -65,9 +65,9 @@ TEST_F(Settings, RefuseWhatDoesNotFit) {
   EXPECT_EQ(reg_value_set("Texts", "a", longest.c_str()), 1);
   EXPECT_EQ(reg_value_get("Texts", "a", text), 1);
   EXPECT_EQ(text, longest);
-  EXPECT_EQ(reg_value_set("Texts", "a", (longest + "x").c_str()), 1);
-  EXPECT_EQ(reg_value_get("Texts", "a", text), 0);
-  EXPECT_STREQ(text, "");
+  EXPECT_EQ(reg_value_set("Texts", "a", (longest + "x").c_str()), 0);
+  EXPECT_EQ(reg_value_get("Texts", "a", text), 1);
+  EXPECT_EQ(text, longest) << "as before";
   EXPECT_EQ(reg_value_set(longest.c_str(), "a", "text"), 0);
 
   char room[5] = "old";

@@ -10,6 +10,8 @@ int get_host_release(char release[16], char build[16]);          // 1
 int parse_host_release(const char* release, const char* build);  // the number alone; 0
 int host_build_number();
 
+constexpr int two_or_zero(int number) { return number == 2 ? 0 : 2; }
+
 int own_build_number();  // of this library
 int own_build_number2();
 int set_own_build_number(int number);  // returns the number before

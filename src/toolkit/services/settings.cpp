@@ -31,9 +31,11 @@ int32_t readText(win::RegistryKey key, const char* name, char* text) {
   return isRead;
 }
 
+// False for a text that nobody could read.
 int32_t writeText(win::RegistryKey key, const char* name, const char* text) {
-  return btk_RegSetValueExA(key, name, win::REGISTRY_EXPAND_TEXT, text,
-                            static_cast<uint32_t>(strlen(text) + 1)) == 0;
+  const size_t size = strlen(text) + 1;
+  return size <= kSettingRoom && btk_RegSetValueExA(key, name, win::REGISTRY_EXPAND_TEXT, text,
+                                                    static_cast<uint32_t>(size)) == 0;
 }
 
 bool isGiven(const char* text) { return text && *text; }

@@ -3,7 +3,7 @@
 //   char folder[kSettingRoom] = "";
 //   if (reg_value_get_locked("Folders", "Last", folder, sizeof(folder))) ...
 //
-// All answer 1 for success, else 0. Names of keys may hold backslashes; one that is too long fails.
+// All answer 1 for success, else 0. Names of keys may hold backslashes. Keys and texts that are too long fail.
 #pragma once
 
 #include <cstdint>

@@ -234,6 +234,14 @@ int32_t sig_procmask(const btkSignalMask* mask, btkSignalMask* before) {
 int32_t sig_procmask_get(btkSignalMask* mask) { return sig_mask_clear(mask); }
 int32_t sig_procmask_set(const btkSignalMask* mask) { return mask != nullptr; }
 
+btkSignalStatus sig_unsupported_low() { return BTK_SIGNAL_MISSING; }
+btkSignalStatus sig_mask_set_low(const btkSignalMask*) { return sig_unsupported_low(); }
+btkSignalStatus sig_mask_get_low(btkSignalMask*) { return sig_unsupported_low(); }
+btkSignalStatus sig_mask_change_low(const btkSignalMask*, btkSignalMask*) {
+  return sig_unsupported_low();
+}
+int32_t sig_zero_supported(int32_t) { return 0; }
+
 // ---- For others
 
 btkSignalStatus sig_send_low(win::Handle target, int32_t signal) {

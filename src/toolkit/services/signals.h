@@ -86,6 +86,13 @@ int32_t sig_procmask(const btkSignalMask* mask, btkSignalMask* before);
 int32_t sig_procmask_get(btkSignalMask* mask);  // always empty
 int32_t sig_procmask_set(const btkSignalMask* mask);
 
+// What would reach the process's own mask: BTK_SIGNAL_MISSING, and nothing changes.
+btkSignalStatus sig_mask_set_low(const btkSignalMask* mask);
+btkSignalStatus sig_mask_get_low(btkSignalMask* mask);
+btkSignalStatus sig_mask_change_low(const btkSignalMask* mask, btkSignalMask* before);
+btkSignalStatus sig_unsupported_low();
+int32_t sig_zero_supported(int32_t signal);  // 0
+
 // ---- Ending a process or a thread: the only signal for others is 15
 
 btkSignalStatus sig_send_low(win::Handle target, int32_t signal);

@@ -1,13 +1,13 @@
 #include "toolkit/services/version.h"
 
-#include <strings.h>
-
 #include <array>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
 #include <string>
 
+#include "platform/plat/ascii.h"
+#include "toolkit/core/lasting.h"
 #include "toolkit/report/named_functions.h"
 #include "toolkit/runtime/table.h"
 
@@ -80,8 +80,8 @@ const char* build_id() { return version_text_full() + strlen("Version "); }
 const char* build_datecode() { return btk_normal_datecode(valueOf(btkDateCodeMark)); }
 
 const char* version_datecode_text() {
-  static const std::string text = std::string("370") + build_datecode();
-  return text.c_str();
+  static btkLasting<std::string> text(std::string("370") + build_datecode());
+  return text->c_str();
 }
 int32_t machine_type_code() { return 36; }
 
@@ -144,7 +144,7 @@ const char* release_name_of_number(int32_t release) {
 
 int32_t release_number_of_name(const char* name) {
   int32_t release = kNewestRelease;
-  while (release > 0 && strcasecmp(name, releaseNames()[release]) != 0) release--;
+  while (release > 0 && !plat::IsSameIgnoringCase(name, releaseNames()[release])) release--;
   return release;
 }
 

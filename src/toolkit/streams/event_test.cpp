@@ -5,6 +5,7 @@
 #include <sys/socket.h>
 #include <unistd.h>
 
+#include <chrono>
 #include <ctime>
 #include <functional>
 #include <random>
@@ -12,9 +13,11 @@
 
 #include "platform/plat/test_folder.h"
 #include "platform/win/handle.h"
+#include "platform/win/process.h"
 #include "platform/win/wait.h"
 #include "toolkit/sandbox/start.h"
 #include "toolkit/streams/console_event.h"
+#include "toolkit/streams/pipe_stream.h"
 
 namespace {
 
@@ -81,6 +84,54 @@ TEST(Events, AReplayIsToldWhatWasReady) {
     btkSbStop();
     win::CloseHandle(set);
   }
+}
+
+// Its limits end after as many rounds, though nothing takes time there.
+TEST(Events, AReplayWaitsForAPipeAsOften) {
+  const TestFolder records;
+  const std::string& folder = records.path;
+  for (const bool isReplay : {false, true}) {
+    btkSbStart(isReplay ? btkSbSettings{BTK_SB_REPLAY, "", folder}
+                        : btkSbSettings{BTK_SB_RECORD, folder});
+    btkPipeStream pipe;
+    ASSERT_TRUE(pipe.Open());
+    EXPECT_EQ(pipe.Input().CheckInput(), btkInput::Idle);
+    EXPECT_FALSE(pipe.Input().Wait(btkTimeVal(0, 3000)));
+    (pipe.Output() << 1).Flush();
+    EXPECT_EQ(pipe.Input().CheckInput(), btkInput::Waiting);
+    btkSbStop();
+  }
+}
+
+TEST(Events, SetsOfSockets) {
+  int ends[2];
+  ASSERT_EQ(socketpair(AF_UNIX, SOCK_STREAM, 0, ends), 0);
+  const win::Socket one{uint64_t(ends[0])}, other{uint64_t(ends[1])};
+  win::SocketSet toRead, toWrite;
+  for (win::SocketSet* set : {&toRead, &toWrite}) {
+    btk_event_fd_zero(set);
+    btk_event_fd_set(one, set);
+  }
+  EXPECT_EQ(btk_event_select(0, &toRead, &toWrite, nullptr, btkTimeVal()), 1);
+  EXPECT_TRUE(btk_event_fd_isset(one, &toWrite) && !btk_event_fd_isset(one, &toRead));
+  btk_event_fd_set(one, &toRead);
+  ASSERT_EQ(write(ends[1], "x", 1), 1);
+  EXPECT_EQ(btk_event_select(0, &toRead, nullptr, nullptr, kForever), 1);
+  EXPECT_TRUE(btk_event_fd_isset(one, &toRead) && !btk_event_fd_isset(other, &toRead));
+  close(ends[0]), close(ends[1]);
+}
+
+TEST(Events, OfPipesAreKnownByTheirKind) {
+  win::Handle readEnd, writeEnd;
+  ASSERT_TRUE(win::CreatePipe(&readEnd, &writeEnd));
+  btkPipeEvent pipe(readEnd);
+  btkEvent other;
+  EXPECT_EQ(btkPipeEvent::Cast(&pipe), &pipe);
+  EXPECT_EQ(btkPipeEvent::Cast(&other), nullptr);
+  EXPECT_FALSE(pipe.Wait(btkTimeVal()));
+  win::CloseHandle(writeEnd);
+  EXPECT_TRUE(pipe.Wait(kForever));
+  win::CloseHandle(readEnd);
 }
 
 TEST(Events, HandlersMayRemoveThemselves) {

@@ -1,13 +1,15 @@
 #include "toolkit/streams/file.h"
 
 #include <algorithm>
+#include <cstring>
+#include <utility>
 
+#include "platform/win/error.h"
 #include "platform/win/files.h"
 #include "toolkit/runtime/table.h"
 
 namespace {
 
-constexpr size_t kAreaSize = 4096;
 constexpr auto kBoth = std::ios_base::in | std::ios_base::out;
 
 struct Opening {
@@ -15,20 +17,20 @@ struct Opening {
 };
 
 Opening openingOf(uint32_t mode) {
-  constexpr uint32_t kReadWrite = win::FILE_READ | win::FILE_WRITE;
-  switch (mode & (BTK_FILE_READ | BTK_FILE_WRITE | BTK_FILE_APPEND | BTK_FILE_TRUNCATE)) {
-    case 1:
+  switch (mode & (BTK_FILE_BOTH | BTK_FILE_APPEND | BTK_FILE_TRUNCATE)) {
+    case BTK_FILE_READ:
       return {win::FILE_READ, win::FILE_OPEN_EXISTING};
-    case 2:
-    case 18:
+    case BTK_FILE_WRITE:
+    case BTK_FILE_WRITE | BTK_FILE_TRUNCATE:
       return {win::FILE_WRITE, win::FILE_CREATE_ALWAYS};
-    case 3:
-    case 11:
-      return {kReadWrite, win::FILE_OPEN_ALWAYS};
-    case 10:
-      return {win::FILE_WRITE, win::FILE_OPEN_ALWAYS};
-    case 19:
-      return {kReadWrite, win::FILE_CREATE_ALWAYS};
+    case BTK_FILE_BOTH:
+      return {win::FILE_READ | win::FILE_WRITE, win::FILE_OPEN_ALWAYS};
+    case BTK_FILE_BOTH | BTK_FILE_APPEND:
+      return {win::FILE_READ | win::FILE_APPEND, win::FILE_OPEN_ALWAYS};
+    case BTK_FILE_WRITE | BTK_FILE_APPEND:
+      return {win::FILE_APPEND, win::FILE_OPEN_ALWAYS};
+    case BTK_FILE_BOTH | BTK_FILE_TRUNCATE:
+      return {win::FILE_READ | win::FILE_WRITE, win::FILE_CREATE_ALWAYS};
     default:
       return {0, 0};
   }
@@ -52,31 +54,68 @@ bool btkFileBuf::OpenTemporary(bool appends, btkFSEntry* entry) {
   btkFSEntry own;
   btkFSEntry* file = entry ? entry : &own;
   if (!file->SetToTempFile("fb")) return false;
+  const uint32_t access = win::FILE_READ | (appends ? win::FILE_APPEND : win::FILE_WRITE);
   const uint32_t flags = win::ATTRIBUTE_NORMAL | (entry ? 0 : uint32_t{win::FILE_DELETE_ON_CLOSE});
   return opened(
-      btk_CreateFileA(file->MB(), win::FILE_READ | win::FILE_WRITE, win::FILE_ALONE,
-                      win::FILE_OPEN_EXISTING, flags),
-      BTK_FILE_READ | BTK_FILE_WRITE | BTK_FILE_BINARY | (appends ? uint32_t{BTK_FILE_APPEND} : 0));
+      btk_CreateFileA(file->MB(), access, win::FILE_ALONE, win::FILE_OPEN_EXISTING, flags),
+      BTK_FILE_BOTH | BTK_FILE_BINARY | (appends ? BTK_FILE_APPEND : 0));
 }
 
 bool btkFileBuf::opened(win::Handle file, uint32_t mode) {
   if (file == win::INVALID_HANDLE) return false;
   file_ = file;
   mode_ = mode & ~(BTK_FILE_AT_END | BTK_FILE_TRUNCATE);
+  isCut_ = false;
   start_ = 0;
-  canSeek_ = win::SetFilePointerEx(file_, 0, &start_, win::FROM_HERE);
-  if (mode & BTK_FILE_AT_END) end(&start_);
+  const uint32_t origin = mode & BTK_FILE_AT_END ? win::FROM_END : win::FROM_HERE;
+  canSeek_ = win::SetFilePointerEx(file_, 0, &start_, origin);
   return true;
 }
 
 bool btkFileBuf::Close() {
   if (file_ == win::INVALID_HANDLE) return true;
   const bool isWritten = settle();
+  return btk_CloseHandle(Detach()) && isWritten;
+}
+
+win::Handle btkFileBuf::Detach() {
+  if (file_ != win::INVALID_HANDLE) settle();
   dropAreas();
-  const bool isClosed = btk_CloseHandle(file_);
-  file_ = win::INVALID_HANDLE;
+  refused_.clear();
   mode_ = 0;
-  return isWritten && isClosed;
+  return std::exchange(file_, win::INVALID_HANDLE);
+}
+
+// ---- Where bytes wait
+
+char* btkFileBuf::area() {
+  if (given_ && isBinary()) return given_;
+  if (!own_) own_ = std::make_unique_for_overwrite<char[]>(std::max<int64_t>(size_, 2));
+  return own_.get();
+}
+
+void btkFileBuf::dropAreas() {
+  setg(nullptr, nullptr, nullptr);
+  setp(nullptr, nullptr);
+  joined_.clear();
+  endsWithReturn_ = false;
+}
+
+void btkFileBuf::SetBuffer(char* area, int64_t size) {
+  if (file_ != win::INVALID_HANDLE) settle();
+  dropAreas();
+  own_.reset();
+  const bool isGiven = area && size > 0;
+  given_ = isGiven ? area : nullptr;
+  size_ = isGiven ? size : 1;
+}
+
+void btkFileBuf::DiscardBuffer() {
+  if (file_ == win::INVALID_HANDLE) return;
+  const int64_t place = position();
+  dropAreas();
+  refused_.clear();
+  if (moveTo(place)) start_ = place;
 }
 
 // ---- Position
@@ -85,56 +124,33 @@ bool btkFileBuf::moveTo(int64_t position) {
   return !canSeek_ || win::SetFilePointerEx(file_, position, nullptr, win::FROM_START);
 }
 
-bool btkFileBuf::end(int64_t* position) {
-  return !canSeek_ || win::SetFilePointerEx(file_, 0, position, win::FROM_END);
+int64_t btkFileBuf::descriptorPosition() const {
+  int64_t position = start_;
+  if (canSeek_) win::SetFilePointerEx(file_, 0, &position, win::FROM_HERE);
+  return position;
 }
 
 int64_t btkFileBuf::position() const {
-  if (pptr() > pbase()) {
+  if (isWriting()) {
     const int64_t added = isBinary() ? 0 : std::count(pbase(), pptr(), '\n');
-    return start_ + (pptr() - pbase()) + added;
+    return start_ + static_cast<int64_t>(refused_.size()) + (pptr() - pbase()) + added;
   }
+  if (!eback()) return descriptorPosition();
   const int64_t taken = gptr() - eback();
-  if (isBinary()) return start_ + taken;
-  size_t at = 0;
-  for (int64_t i = 0; i < taken; i++) at += isLineEnd(at) ? 2 : 1;
-  return start_ + static_cast<int64_t>(at);
+  return start_ + taken +
+         (std::lower_bound(joined_.begin(), joined_.end(), taken) - joined_.begin());
 }
 
-void btkFileBuf::dropAreas() {
-  setg(nullptr, nullptr, nullptr);
-  setp(nullptr, nullptr);
-}
-
-bool btkFileBuf::writePending() {
-  std::string bytes;
-  for (const char* next = pbase(); next < pptr(); next++) {
-    if (*next == '\n' && !isBinary()) bytes += '\r';
-    bytes += *next;
-  }
-  return write(bytes.data(), static_cast<int64_t>(bytes.size()));
-}
-
-bool btkFileBuf::write(const char* bytes, int64_t count) {
-  // Others may have appended meanwhile.
-  if (!(mode_ & BTK_FILE_APPEND ? end(&start_) : moveTo(start_))) return false;
-  while (count > 0) {
-    const auto piece = static_cast<uint32_t>(std::min<int64_t>(count, INT32_MAX));
-    uint32_t done = 0;
-    if (!win::WriteFile(file_, bytes, piece, &done) || done != piece) return false;
-    start_ += piece;
-    bytes += piece;
-    count -= piece;
-  }
-  return true;
-}
-
-// Nothing waits afterwards, and start_ is the position.
+// Nothing waits afterwards, and the descriptor stands at the position. What was read ahead from a device stays: it
+// can't be given back.
 bool btkFileBuf::settle() {
-  if (pptr() == pbase()) {
+  if (isWriting()) {
+    if (!flush()) return false;
+  } else if (gptr() < egptr() || endsWithReturn_) {
+    if (!canSeek_) return true;
+    if (!moveTo(position())) return false;
+  } else if (eback()) {
     start_ = position();
-  } else if (!writePending()) {
-    return false;
   }
   dropAreas();
   return true;
@@ -146,14 +162,16 @@ std::streambuf::pos_type btkFileBuf::seekoff(off_type offset, std::ios_base::see
   if (from == std::ios_base::cur && offset == 0) return position();
   if (!canSeek_) return -1;
   int64_t origin = from == std::ios_base::cur ? position() : 0, target;
-  if (from == std::ios_base::end && !(settle() && end(&origin))) return -1;
+  if (from == std::ios_base::end &&
+      !(settle() && win::SetFilePointerEx(file_, 0, &origin, win::FROM_END))) {
+    return -1;
+  }
   if (__builtin_add_overflow(origin, offset, &target) || target < 0) return -1;
-  if (isBinary() && target >= start_ && target - start_ < egptr() - eback()) {
+  if (isBinary() && eback() && target >= start_ && target - start_ <= egptr() - eback()) {
     setg(eback(), eback() + (target - start_), egptr());  // it has been read already
     return target;
   }
-  if (!settle()) return -1;
-  return start_ = target;
+  return settle() && moveTo(target) ? target : -1;
 }
 
 std::streambuf::pos_type btkFileBuf::seekpos(pos_type position, std::ios_base::openmode which) {
@@ -169,93 +187,189 @@ bool btkFileBuf::SetBinary(bool binary) {
 }
 
 bool btkFileBuf::SetLength(int64_t size) {
-  return size >= 0 && canSeek_ && settle() && moveTo(size) && win::SetEndOfFile(file_) &&
-         moveTo(start_);
+  if (size < 0 || !canSeek_ || !settle()) return false;
+  const int64_t place = descriptorPosition();
+  const bool isCut = moveTo(size) && win::SetEndOfFile(file_);
+  return moveTo(place) && isCut;
 }
 
-// ---- Bytes
+// ---- Reading
+
+// -1: the end, or a failure.
+int64_t btkFileBuf::read(char* bytes, int64_t count) {
+  uint32_t done = 0;
+  const auto piece = static_cast<uint32_t>(std::min<int64_t>(count, INT32_MAX));
+  const bool isRead = win::ReadFile(file_, bytes, piece, &done);
+  isCut_ = !isRead && win::GetLastError() != win::ERROR_PIPE_ENDED;
+  return done > 0 ? int64_t{done} : -1;
+}
+
+// Answers how many bytes the text has then. A carriage return at its end waits for the next byte.
+int64_t btkFileBuf::joinLineEnds(char* text, int64_t count) {
+  const char *from = text, *const end = text + count;
+  char* to = text;
+  while (from < end) {
+    const void* found = memchr(from, '\r', end - from);
+    const char* const next = found ? static_cast<const char*>(found) : end;
+    if (to != from) memmove(to, from, next - from);
+    to += next - from;
+    from = next;
+    if (from == end) break;
+    if (from + 1 == end) {
+      endsWithReturn_ = true;
+      break;
+    }
+    if (from[1] == '\n') {
+      joined_.push_back(to - text);
+      from++;
+    }
+    *to++ = *from++;
+  }
+  return to - text;
+}
+
+// Reads what comes next into the get area.
+bool btkFileBuf::fill() {
+  start_ = position();
+  char* const bytes = area();
+  int64_t count = 0;
+  if (std::exchange(endsWithReturn_, false)) bytes[count++] = '\r';
+  joined_.clear();
+  const int64_t got = read(bytes + count, std::max<int64_t>(size_ - count, 1));
+  if (got > 0) count += got;
+  if (!isBinary() && got > 0) count = joinLineEnds(bytes, count);
+  setg(bytes, bytes, bytes + count);
+  return count > 0 || (endsWithReturn_ && fill());
+}
 
 std::streambuf::int_type btkFileBuf::underflow() {
   if (gptr() < egptr()) return traits_type::to_int_type(*gptr());
-  if (!(mode_ & BTK_FILE_READ) || !settle() || !moveTo(start_)) return traits_type::eof();
-  uint32_t count = 0;
-  area_.resize(kAreaSize);
-  if (!win::ReadFile(file_, area_.data(), kAreaSize, &count) || count == 0) {
-    return traits_type::eof();
-  }
-  area_.resize(count);
-  if (!isBinary()) {
-    char next;  // a line's end isn't cut in two
-    while (area_.back() == '\r' && win::ReadFile(file_, &next, 1, &count) && count == 1) {
-      area_ += next;
+  if (!(mode_ & BTK_FILE_READ) || (isWriting() && !settle())) return traits_type::eof();
+  return fill() ? traits_type::to_int_type(*gptr()) : traits_type::eof();
+}
+
+std::streamsize btkFileBuf::xsgetn(char* bytes, std::streamsize count) {
+  std::streamsize done = 0;
+  while (done < count) {
+    const std::streamsize left = count - done;
+    if (const int64_t ready = std::min<int64_t>(egptr() - gptr(), left); ready > 0) {
+      memcpy(bytes + done, gptr(), ready);
+      setg(eback(), gptr() + ready, egptr());
+      done += ready;
+    } else if (left < size_ || !isBinary()) {
+      if (traits_type::eq_int_type(underflow(), traits_type::eof())) break;
+    } else {
+      if (!(mode_ & BTK_FILE_READ) || !settle()) break;
+      const int64_t got = read(bytes + done, left);
+      if (got <= 0) break;
+      start_ += got;
+      done += got;
     }
-    raw_.swap(area_);
-    area_.clear();
-    for (size_t at = 0; at < raw_.size(); at++) {
-      if (isLineEnd(at)) at++;
-      area_ += raw_[at];
-    }
   }
-  setg(area_.data(), area_.data(), area_.data() + area_.size());
-  return traits_type::to_int_type(*gptr());
+  return done;
+}
+
+// ---- Writing
+
+// Answers how many bytes the disk has taken.
+int64_t btkFileBuf::write(std::string_view bytes) {
+  int64_t written = 0;
+  for (bool isWritten = true; isWritten && !bytes.empty();) {
+    uint32_t done = 0;
+    const auto piece = static_cast<uint32_t>(std::min<size_t>(bytes.size(), INT32_MAX));
+    isWritten = win::WriteFile(file_, bytes.data(), piece, &done);
+    bytes.remove_prefix(done);
+    written += done;
+  }
+  start_ += written;
+  return written;
+}
+
+// Writes what waits. What the disk doesn't take waits on, so nothing is written twice.
+bool btkFileBuf::flush() {
+  const std::string_view waiting(pbase(), pptr() - pbase());
+  if (isBinary() && refused_.empty()) {
+    refused_ = waiting.substr(write(waiting));
+  } else {
+    for (const char byte : waiting) {
+      if (byte == '\n' && !isBinary()) refused_ += '\r';
+      refused_ += byte;
+    }
+    refused_.erase(0, write(refused_));
+  }
+  setp(pbase(), epptr());
+  return refused_.empty();
 }
 
 std::streambuf::int_type btkFileBuf::overflow(int_type c) {
   if (!(mode_ & BTK_FILE_WRITE) || !settle()) return traits_type::eof();
   if (traits_type::eq_int_type(c, traits_type::eof())) return traits_type::not_eof(c);
-  if (mode_ & BTK_FILE_APPEND && !end(&start_)) return traits_type::eof();
-  area_.resize(kAreaSize);
-  setp(area_.data(), area_.data() + area_.size());
-  return sputc(traits_type::to_char_type(c));
+  const char byte = traits_type::to_char_type(c);
+  if (size_ == 1 || eback()) {  // bytes don't wait, or a device has the area for its input
+    const std::string_view written =
+        byte == '\n' && !isBinary() ? "\r\n" : std::string_view(&byte, 1);
+    return write(written) == std::ssize(written) ? c : traits_type::eof();
+  }
+  if (mode_ & BTK_FILE_APPEND) win::SetFilePointerEx(file_, 0, nullptr, win::FROM_END);
+  start_ = descriptorPosition();
+  setp(area(), area() + size_);
+  return sputc(byte);
 }
 
 std::streamsize btkFileBuf::xsputn(const char* bytes, std::streamsize count) {
-  const bool isLarge = count > static_cast<std::streamsize>(kAreaSize);
-  if (!isLarge || !isBinary()) return std::streambuf::xsputn(bytes, count);
-  return mode_ & BTK_FILE_WRITE && settle() && write(bytes, count) ? count : 0;
+  if (count < size_ || !isBinary()) return std::streambuf::xsputn(bytes, count);
+  return mode_ & BTK_FILE_WRITE && settle() ? write({bytes, static_cast<size_t>(count)}) : 0;
 }
 
-int btkFileBuf::sync() {
-  if (file_ == win::INVALID_HANDLE) return -1;
-  return settle() && moveTo(start_) ? 0 : -1;  // a child that shares the file goes on there
-}
+int btkFileBuf::sync() { return file_ != win::INVALID_HANDLE && settle() ? 0 : -1; }
 
 // ---- The stream
 
-void btkFileStream::attach(std::unique_ptr<btkFileBuf> buffer, const char* name, uint32_t mode,
+std::unique_ptr<btkFileBuf> btkFileStream::CreateFileBuf() {
+  return std::make_unique<btkFileBuf>();
+}
+
+void btkFileStream::attach(std::unique_ptr<btkFileBuf> buffer, const char* name,
                            btkIOSerializer* serializer) {
-  buffer_ = std::move(buffer);
+  own_ = std::move(buffer);
+  buffer_ = own_.get();
   name_ = name;
-  mode_ = mode;
-  Attach(buffer_.get(), serializer);
+  btkIOStream::Attach(buffer_, serializer ? serializer : btkAsciiSerializer::Instance());
+}
+
+void btkFileStream::Attach(btkFileBuf* buffer, btkIOSerializer* serializer) {
+  Close();
+  buffer_ = buffer;
+  if (!buffer) return;
+  if (!serializer) serializer = btkAsciiSerializer::Instance();
+  btkIOStream::Attach(buffer, serializer);
+  ApplySettings(serializer);
 }
 
 bool btkFileStream::Open(const char* name, uint32_t mode, btkIOSerializer* serializer) {
   Close();
-  if (!serializer) serializer = btkAsciiSerializer::Instance();
-  if (serializer->IsBinary()) mode |= BTK_FILE_BINARY;
-  auto buffer = std::make_unique<btkFileBuf>();
+  if (serializer && serializer->IsBinary()) mode |= BTK_FILE_BINARY;
+  auto buffer = CreateFileBuf();
   if (!buffer->Open(name, mode)) return false;
-  attach(std::move(buffer), name, mode, serializer);
+  attach(std::move(buffer), name, serializer);
   return Opened();
 }
 
 bool btkFileStream::OpenTemporary(btkIOSerializer* serializer, bool appends, btkFSEntry* entry) {
   Close();
-  auto buffer = std::make_unique<btkFileBuf>();
+  auto buffer = CreateFileBuf();
   if (!buffer->OpenTemporary(appends, entry)) return false;
-  attach(std::move(buffer), entry ? entry->MB() : "$dummy$",
-         BTK_FILE_READ | BTK_FILE_WRITE | BTK_FILE_BINARY,
-         serializer ? serializer : btkAsciiSerializer::Instance());
+  attach(std::move(buffer), entry ? entry->MB() : "$dummy$", serializer);
   return true;
 }
 
 bool btkFileStream::DoClose() {
   Unlock();
-  const bool isClosed = !buffer_ || buffer_->Close();
-  buffer_.reset();
+  // After a failed write the stream has dropped what came later, even if the disk has room again.
+  const bool isClosed = !own_ || (own_->Close() && !(State() & BTK_STREAM_BAD));
+  own_.reset();
+  buffer_ = nullptr;
   name_ = "";
-  mode_ = 0;
   return isClosed;
 }
 
@@ -268,7 +382,12 @@ void btkFileStream::ApplySettings(btkIOSerializer* serializer) {
 }
 
 win::Handle btkFileStream::Handle(uint32_t direction) const {
-  return buffer_ && mode_ & direction ? buffer_->Handle() : win::INVALID_HANDLE;
+  return Mode() & direction ? buffer_->Handle() : win::INVALID_HANDLE;
+}
+
+win::Handle btkFileStream::HandOver(uint32_t direction) {
+  const win::Handle file = Handle(direction);
+  return file == win::INVALID_HANDLE || buffer_->pubsync() == 0 ? file : win::INVALID_HANDLE;
 }
 
 btkFileStream& btkFileStream::afterSeek(int64_t position) {
@@ -293,7 +412,7 @@ int64_t btkFileStream::Tell() {
 }
 
 bool btkFileStream::Truncate(int64_t size) {
-  return mode_ & BTK_FILE_WRITE && buffer_->SetLength(size);
+  return Mode() & BTK_FILE_WRITE && buffer_->SetLength(size);
 }
 
 bool btkFileStream::Lock(int32_t kind, int64_t position, int32_t length, bool waits) {

@@ -3,6 +3,8 @@
 // Two locks of one process exclude each other, too. One thread uses a lock at a time.
 #pragma once
 
+#include <memory>
+
 #include "platform/win/types.h"
 #include "toolkit/streams/io_status.h"
 #include "toolkit/strings/string.h"
@@ -10,6 +12,9 @@
 class btkFileLock {
  public:
   explicit btkFileLock(const char* path) : path_(path) {}
+  static std::unique_ptr<btkFileLock> Create(const char* path) {
+    return std::make_unique<btkFileLock>(path);
+  }
   ~btkFileLock() { close(); }
   btkFileLock(const btkFileLock&) = delete;
 

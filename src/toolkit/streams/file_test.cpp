@@ -6,7 +6,10 @@
 #include <filesystem>
 #include <fstream>
 #include <random>
+#include <thread>
 
+#include "platform/plat/test_folder.h"
+#include "platform/win/handle.h"
 #include "toolkit/streams/file_lock.h"
 
 namespace {
@@ -31,12 +34,28 @@ class Files : public testing::Test {
   std::string path;
 };
 
+// Its bytes wait in an area of a chosen size; 0: they don't wait.
+class SmallFileStream : public btkFileStream {
+ public:
+  explicit SmallFileStream(int64_t size) : area_(size, 0) {}
+  ~SmallFileStream() override { Close(); }
+
+ protected:
+  std::unique_ptr<btkFileBuf> CreateFileBuf() override {
+    return std::make_unique<btkFileBuf>(area_.data(), std::ssize(area_));
+  }
+
+ private:
+  std::string area_;
+};
+
 }  // namespace
 
 TEST_F(Files, ABinaryFileIsAByteArray) {
   std::mt19937 random(1);
   for (int round = 0; round < 20; round++) {
-    btkFileBuf buffer;
+    std::string area(std::vector<size_t>{0, 1, 3, 100, 65536}[round % 5], 0);
+    btkFileBuf buffer(area.data(), std::ssize(area));
     ASSERT_TRUE(buffer.Open(path.c_str(), 19 | BTK_FILE_BINARY));
     std::string model;
     size_t at = 0;
@@ -79,11 +98,11 @@ TEST_F(Files, ABinaryFileIsAByteArray) {
 TEST_F(Files, LargePiecesGoOutAtOnce) {
   btkFileStream stream;
   ASSERT_TRUE(stream.OpenCreate(path.c_str(), btkBinarySerializer::Instance()));
-  const std::string large(10000, 'x');
-  stream.Write("ab", 2).Write(large.data(), 10000);
+  const std::string large(100000, 'x');
+  stream.Write("ab", 2).Write(large.data(), std::ssize(large));
   EXPECT_EQ(content(), "ab" + large) << "without waiting for more";
   stream.Write("cd", 2);
-  EXPECT_EQ(stream.Tell(), 10004);
+  EXPECT_EQ(stream.Tell(), 100004);
   EXPECT_TRUE(stream.Close());
   EXPECT_EQ(content(), "ab" + large + "cd");
 }
@@ -103,35 +122,90 @@ TEST_F(Files, ATextLineEndsWithTwoBytes) {
   EXPECT_EQ(content(), "one\r\nTwo\r\n");
 }
 
-TEST_F(Files, NoLineEndIsCutInTwo) {
-  const std::string line(4095, 'x');
-  fill(line + "\r\r\ny");
-  btkFileStream stream;
-  ASSERT_TRUE(stream.OpenRead(path.c_str()));
-  std::string text(5000, 0);
-  text.resize(stream.Read(text.data(), text.size()));
-  EXPECT_EQ(text, line + "\r\ny");
-}
-
 TEST_F(Files, ATextIsReadFromAnyPlaceThatWasTold) {
   std::mt19937 random(1);
+  for (const int64_t size : {0, 1, 2, 3, 100, 65536}) {
+    SCOPED_TRACE(size);
+    SmallFileStream stream(size);
+    ASSERT_TRUE(stream.OpenCreate(path.c_str()));
+    std::string text;
+    std::vector<int64_t> places = {0};
+    for (int i = 0; i < 3000; i++) {
+      text += "x\r\n"[random() % 3];
+      stream << text.back();
+      places.push_back(stream.Tell());
+    }
+    for (int i = 0; i < 100; i++) {
+      const size_t from = random() % text.size(), count = 1 + random() % 2000;
+      std::string got(count, 0);
+      stream.SeekPos(places[from]);
+      got.resize(stream.Read(got.data(), count));
+      ASSERT_EQ(got, text.substr(from, count));
+      ASSERT_EQ(stream.Tell(), places[from + got.size()]);
+    }
+  }
+}
+
+TEST_F(Files, LinesOfSeveralWritersAreAllThere) {
+  std::vector<std::thread> writers;
+  for (int i = 0; i < 4; i++) {
+    writers.emplace_back([&] {
+      btkFileStream stream;
+      EXPECT_TRUE(stream.Open(path.c_str(), BTK_FILE_WRITE | BTK_FILE_APPEND));
+      for (int line = 0; line < 500; line++) stream << "line" << btkEndl;
+      EXPECT_TRUE(stream && stream.Close());
+    });
+  }
+  for (std::thread& writer : writers) writer.join();
+  std::string all;
+  for (int i = 0; i < 2000; i++) all += "line\r\n";
+  EXPECT_EQ(content(), all);
+}
+
+TEST_F(Files, WhatAFullDiskHasTakenIsntWrittenAgain) {
+  for (btkIOSerializer* serializer :
+       {btkAsciiSerializer::Instance(), btkBinarySerializer::Instance()}) {
+    btkFileStream stream;
+    ASSERT_TRUE(stream.OpenCreate(path.c_str(), serializer));
+    stream.Write("0123456789", 10);
+    {
+      const FullDisk full(6);
+      stream.Flush();
+    }
+    stream.Write("x", 1);
+    EXPECT_EQ(stream.State(), BTK_STREAM_BAD);
+    EXPECT_FALSE(stream.Close()) << "the last byte isn't there";
+    EXPECT_EQ(content(), "0123456789");
+  }
+}
+
+TEST_F(Files, AReadThatFailsIsNoEnd) {
   btkFileStream stream;
-  ASSERT_TRUE(stream.OpenCreate(path.c_str()));
-  std::string text;
-  std::vector<int64_t> places = {0};
-  for (int i = 0; i < 10000; i++) {
-    text += "x\r\n"[random() % 3];
-    stream << text.back();
-    places.push_back(stream.Tell());
+  ASSERT_TRUE(stream.OpenRead("/proc/self/mem"));  // nothing lies at its beginning
+  char byte;
+  EXPECT_EQ(stream.Read(&byte, 1), 0);
+  EXPECT_EQ(stream.State(), BTK_STREAM_BAD);
+}
+
+TEST_F(Files, ABufferOfTheCallerStaysOpen) {
+  btkFileBuf buffer;
+  ASSERT_TRUE(buffer.Open(path.c_str(), 19));
+  {
+    btkFileStream stream(&buffer, btkBinarySerializer::Instance());
+    stream << '\n' << '2' << '3';
+    stream.SeekPos(1);
+    char second = 0;
+    stream >> second;
+    EXPECT_EQ(second, '2');
+    EXPECT_TRUE(stream.Truncate(2));
+    EXPECT_EQ(stream.Handle(BTK_FILE_WRITE), buffer.Handle());
   }
-  for (int i = 0; i < 300; i++) {
-    const size_t from = random() % text.size(), count = 1 + random() % 6000;
-    std::string got(count, 0);
-    stream.SeekPos(places[from]);
-    got.resize(stream.Read(got.data(), count));
-    ASSERT_EQ(got, text.substr(from, count));
-    ASSERT_EQ(stream.Tell(), places[from + got.size()]);
-  }
+  buffer.sputc('!');
+  buffer.DiscardBuffer();
+  EXPECT_EQ(buffer.sputc('?'), '?');
+  const win::Handle file = buffer.Detach();
+  EXPECT_EQ(content(), std::string("\n2\0?", 4)) << "the discarded byte keeps its place";
+  EXPECT_TRUE(win::CloseHandle(file));
 }
 
 TEST_F(Files, Modes) {
@@ -196,6 +270,7 @@ TEST_F(Files, ALockFileExcludes) {
   EXPECT_EQ(content(), "lock");
   EXPECT_EQ(two.TryLock(), btkIOStatus{23});
   EXPECT_EQ(one.Unlock(), btkIOStatus::Success);
+  EXPECT_EQ(btkFileLock::Create(path.c_str())->TryLock(), btkIOStatus::Success);
   EXPECT_EQ(two.TryLock(), btkIOStatus::Success);
 
   btkFileLock nowhere((path + "/no/lock").c_str());

@@ -124,7 +124,10 @@ TEST(VerifiedFile, TheLastBytes) {
       const std::string piece(random() % 12, static_cast<char>('a' + i));
       last.sputn(piece.data(), piece.size());
       all += piece;
-      ASSERT_EQ(last.Bytes(), all.substr(all.size() - std::min<size_t>(all.size(), 1 + round % 9)));
+      const std::string expected =
+          all.substr(all.size() - std::min<size_t>(all.size(), 1 + round % 9));
+      ASSERT_EQ(last.Count(), std::ssize(expected));
+      ASSERT_TRUE(last.Matches(expected.data()));
     }
   }
 }
@@ -147,6 +150,13 @@ TEST(VerifiedFile, CloseTellsWhetherTheDiskHasIt) {
       {"bytes", btkBinarySerializer::Instance(),
        [](auto& file) {
          for (int i = 0; i < 5000; i++) file << i;
+       },
+       true},
+      {"bytes behind a text", nullptr,
+       [](auto& file) {
+         file << "line\nline\n";
+         file.ApplySettings(btkBinarySerializer::Instance());
+         file << "line\n";
        },
        true},
       {"moved", nullptr,

@@ -22,20 +22,68 @@ void btkMemoryArray::Resize(uint32_t count) {
 char* btkMemoryArray::GetPage(uint32_t index) {
   if (pageSize_ == 0 || index > INT32_MAX - 1) return nullptr;
   if (char* page = PageData(index)) return page;
-  std::unique_ptr<char[]> page(new (std::nothrow) char[pageSize_]());
+  const int64_t words = (pageSize_ - 1) / static_cast<int64_t>(sizeof(uint64_t)) + 2;
+  std::unique_ptr<uint64_t[]> page(new (std::nothrow) uint64_t[words]());
   if (!page) return nullptr;
   if (index >= count_) count_ = 2 * index + 2;
-  return (pages_[index] = std::move(page)).get();
+  uint64_t* const header = (pages_[index] = std::move(page)).get();
+  PageCreated(index, PageData(index), header);
+  return PageData(index);
 }
 
 char* btkMemoryArray::PageData(uint32_t index) const {
   const auto found = pages_.find(index);
-  return found == pages_.end() ? nullptr : found->second.get();
+  return found == pages_.end() ? nullptr : reinterpret_cast<char*>(found->second.get() + 1);
+}
+
+bool btkMemoryArray::PageHeader(uint32_t index, uint64_t* header) const {
+  const auto found = pages_.find(index);
+  if (found != pages_.end()) *header = found->second[0];
+  return found != pages_.end();
 }
 
 void btkMemoryArray::FreePages(uint32_t first, uint32_t count) {
-  std::erase_if(
-      pages_, [&](const auto& page) { return page.first >= first && page.first - first < count; });
+  std::erase_if(pages_, [&](const auto& page) {
+    const auto& [index, block] = page;
+    const bool isOne = index >= first && index - first < count;
+    if (isOne) PageFreed(index, reinterpret_cast<char*>(block.get() + 1), block[0]);
+    return isOne;
+  });
+}
+
+// ---- By byte
+
+bool btkMemoryArray::split(int64_t offset, uint32_t* index, int64_t* place) const {
+  if (pageSize_ == 0 || offset < 0 || offset / pageSize_ >= INT32_MAX) return false;
+  *index = static_cast<uint32_t>(offset / pageSize_);
+  *place = offset % pageSize_;
+  return true;
+}
+
+bool btkMemoryArray::addressOf(uint32_t index, int64_t place, char** bytes, int64_t* left) const {
+  *bytes = PageData(index) + place;
+  *left = pageSize_ - place;
+  return true;
+}
+
+bool btkMemoryArray::Locate(int64_t offset, uint32_t* index, int64_t* place) {
+  return split(offset, index, place) && GetPage(*index);
+}
+
+bool btkMemoryArray::Find(int64_t offset, uint32_t* index, int64_t* place) const {
+  return split(offset, index, place) && PageData(*index);
+}
+
+bool btkMemoryArray::LocatePtr(int64_t offset, char** bytes, int64_t* left) {
+  uint32_t index;
+  int64_t place;
+  return Locate(offset, &index, &place) && addressOf(index, place, bytes, left);
+}
+
+bool btkMemoryArray::FindPtr(int64_t offset, char** bytes, int64_t* left) const {
+  uint32_t index;
+  int64_t place;
+  return Find(offset, &index, &place) && addressOf(index, place, bytes, left);
 }
 
 void btkMemoryArray::Clear() {
@@ -167,31 +215,21 @@ void btkMemoryBuf::Close() {
   size_ = 0;
 }
 
-char* btkMemoryBuf::pageOf(int64_t position) {
-  if (!IsOpen() || position / pages_.PageSize() > INT32_MAX) return nullptr;
-  return pages_.GetPage(static_cast<uint32_t>(position / pages_.PageSize()));
-}
-
 bool btkMemoryBuf::Written(int64_t position, const char*, int64_t count) {
   size_ = std::max(size_, position + count);
   return true;
 }
 
 bool btkMemoryBuf::WriteWindow(int64_t position, char** bytes, int64_t* available) {
-  char* page = pageOf(position);
-  if (!page) return false;
-  const int64_t offset = position % pages_.PageSize();
-  *bytes = page + offset;
-  *available = pages_.PageSize() - offset;
-  return true;
+  return pages_.LocatePtr(position, bytes, available);
 }
 
 bool btkMemoryBuf::ReadWindow(int64_t position, char** page, int64_t* offset, int64_t* available) {
-  if (position >= size_) return false;
-  *page = pageOf(position);
-  if (!*page) return false;
+  char* bytes;
+  if (position >= size_ || !pages_.LocatePtr(position, &bytes, available)) return false;
   *offset = position % pages_.PageSize();
-  *available = std::min(size_ - position, pages_.PageSize() - *offset);
+  *page = bytes - *offset;
+  *available = std::min(size_ - position, *available);
   return true;
 }
 

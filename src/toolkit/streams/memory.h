@@ -13,6 +13,10 @@
 
 class btkMemoryArray {
  public:
+  btkMemoryArray() = default;
+  virtual ~btkMemoryArray() = default;
+  btkMemoryArray(const btkMemoryArray&) = delete;
+
   bool Init(int64_t pageSize, uint32_t pageCount);  // false: no such size, or no memory
   bool IsInitialised() const { return pageSize_ != 0; }
   int64_t PageSize() const { return pageSize_; }
@@ -24,14 +28,32 @@ class btkMemoryArray {
   void FreePages(uint32_t first, uint32_t count);
   void Clear();
 
+  // The page of a byte and its place there, or its address and how many bytes follow it on the page, itself included.
+  // Locate makes a missing page, Find answers false for one.
+  bool Locate(int64_t offset, uint32_t* index, int64_t* place);
+  bool LocatePtr(int64_t offset, char** bytes, int64_t* left);
+  bool Find(int64_t offset, uint32_t* index, int64_t* place) const;
+  bool FindPtr(int64_t offset, char** bytes, int64_t* left) const;
+
   // The pages before this offset become the last ones, with the bytes that they have. The offset stays at its
   // byte.
   void Rotate(int64_t* offset);
 
+  // A number that goes with a page: 0, unless a derived class has set it. False for a missing page.
+  bool PageHeader(uint32_t index, uint64_t* header) const;
+
+ protected:
+  // For derived classes, which call Clear in their destructors to hear of the last pages, too.
+  virtual void PageCreated(uint32_t /*index*/, char* /*data*/, uint64_t* /*header*/) {}
+  virtual void PageFreed(uint32_t /*index*/, char* /*data*/, uint64_t /*header*/) {}
+
  private:
+  bool split(int64_t offset, uint32_t* index, int64_t* place) const;
+  bool addressOf(uint32_t index, int64_t place, char** bytes, int64_t* left) const;
+
   int64_t pageSize_ = 0;
   uint32_t count_ = 0;
-  std::unordered_map<uint32_t, std::unique_ptr<char[]>> pages_;
+  std::unordered_map<uint32_t, std::unique_ptr<uint64_t[]>> pages_;  // the header, then the data
 };
 
 // Reads and writes at two positions of their own, in windows that a store hands out. What was written since
@@ -88,8 +110,6 @@ class btkMemoryBuf : public btkRandomBuf {
   int64_t Size() const override { return size_; }
 
  private:
-  char* pageOf(int64_t position);
-
   int64_t size_ = 0;
   btkMemoryArray pages_;
 };

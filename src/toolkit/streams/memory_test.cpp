@@ -106,6 +106,31 @@ TEST(MemStream, RefusesPagesWithoutSize) {
   EXPECT_EQ(stream.Size(), 0);
 }
 
+TEST(MemoryArray, AByteHasItsPageAndPlace) {
+  struct Numbered : btkMemoryArray {
+    ~Numbered() override { Clear(); }
+    void PageCreated(uint32_t index, char*, uint64_t* header) override { *header = 100 + index; }
+    void PageFreed(uint32_t, char*, uint64_t header) override { freed = header; }
+    uint64_t freed = 0;
+  } pages;
+  ASSERT_TRUE(pages.Init(10, 0));
+  uint32_t index;
+  int64_t place, left;
+  char* bytes;
+  uint64_t header;
+  EXPECT_FALSE(pages.Find(25, &index, &place) || pages.PageHeader(2, &header));
+  ASSERT_TRUE(pages.LocatePtr(25, &bytes, &left));
+  EXPECT_EQ(left, 5);
+  *bytes = 'x';
+  ASSERT_TRUE(pages.Find(25, &index, &place));
+  EXPECT_EQ(pages.PageData(index)[place], 'x');
+  EXPECT_TRUE(pages.PageHeader(index, &header));
+  EXPECT_EQ(header, 102u);
+  pages.Resize(2);
+  EXPECT_EQ(pages.freed, 102u);
+  EXPECT_FALSE(pages.FindPtr(25, &bytes, &left));
+}
+
 TEST(MemoryArray, RotateRecyclesWhatWasRead) {
   btkMemoryArray pages;
   ASSERT_TRUE(pages.Init(4, 4));

@@ -1,7 +1,5 @@
 #include "toolkit/streams/pipe_stream.h"
 
-#include "toolkit/processes/primitives.h"
-
 namespace {
 
 btkIOSerializer* orBinary(btkIOSerializer* serializer) {
@@ -43,6 +41,10 @@ win::Handle btkOPipeStream::Detach() {
   return writeEnd;
 }
 
+win::Handle btkOPipeStream::GetHandle() {
+  return pipe_ && pipe_->pubsync() == 0 ? pipe_->GetHandle() : win::INVALID_HANDLE;
+}
+
 bool btkOPipeStream::DoClose() {
   const bool isWritten = !pipe_ || pipe_->Close();
   pipe_.reset();
@@ -53,11 +55,11 @@ bool btkOPipeStream::DoClose() {
 
 bool btkPipeStream::Open() {
   Close();
-  win::Handle readEnd, writeEnd;
-  isOpen_ = Pipe_Create(&writeEnd, &readEnd, false);
+  btkPipeHandle readEnd, writeEnd;
+  isOpen_ = btkPipeHandle::CreatePipe(&writeEnd, &readEnd);
   if (!isOpen_) return false;
-  input_.Attach(readEnd);
-  output_.Attach(writeEnd);
+  input_.Attach(readEnd.Handle());
+  output_.Attach(writeEnd.Handle());
   return true;
 }
 

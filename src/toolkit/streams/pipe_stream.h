@@ -37,8 +37,8 @@ class btkOPipeStream : public btkOCLStream, public btkProcess::OStream {
   ~btkOPipeStream() override { Close(); }
 
   void Attach(win::Handle writeEnd, btkIOSerializer* serializer = nullptr);
-  win::Handle Detach();  // after writing what waits
-  win::Handle GetHandle() override { return pipe_ ? pipe_->GetHandle() : win::INVALID_HANDLE; }
+  win::Handle Detach();              // after writing what waits
+  win::Handle GetHandle() override;  // after writing what waits: a child's output comes behind it
 
  protected:
   bool DoClose() override;  // false when the reader didn't take all

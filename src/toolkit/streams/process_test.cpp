@@ -122,6 +122,27 @@ TEST(Process, FilesAsStreamsOfAChild) {
   }
 }
 
+TEST(Process, AChildGoesOnWhereItsParentWas) {
+  const TestFolder folder;
+  folder.write("in", "one\ntwo\nthree\n");
+  for (btkIOSerializer* serializer :
+       {btkAsciiSerializer::Instance(), btkBinarySerializer::Instance()}) {
+    btkFileStream in, out;
+    ASSERT_TRUE(in.OpenRead((folder.path + "in").c_str(), serializer));
+    ASSERT_TRUE(out.OpenCreate((folder.path + "out").c_str(), serializer));
+    char line[4];
+    EXPECT_EQ(in.Read(line, 4), 4);
+    out.Write("<", 1);
+    btkProcess process;
+    ASSERT_TRUE(process.Create("cat", nullptr, in, out, btkProcess::StdStream, 0));
+    EXPECT_TRUE(process.Wait(kForever));
+    out.Write(">", 1);
+    EXPECT_EQ(in.Read(line, 4), 0) << "the child has read the rest";
+    EXPECT_TRUE(out.Close());
+    EXPECT_EQ(folder.read("out"), "<two\nthree\n>");
+  }
+}
+
 TEST(Process, AnIdInAFile) {
   const std::string name = "process_test" + std::to_string(getpid());
   const std::string path = btkProcess::PidFilePath(name.c_str()).MB();

@@ -1,11 +1,27 @@
 #include "toolkit/streams/verified_file.h"
 
 #include <algorithm>
+#include <cstring>
 
 // ---- The last bytes
 
-btkMemoryControlOStreamBuf::btkMemoryControlOStreamBuf(int32_t capacity)
-    : capacity_(capacity > 0 ? capacity : 128) {}
+void btkMemoryControlOStreamBuf::Init(int32_t capacity) {
+  capacity_ = capacity > 0 ? capacity : 128;
+  start_ = 0;
+  ring_.clear();
+}
+
+const char* btkMemoryControlOStreamBuf::Linearise() {
+  std::rotate(ring_.begin(), ring_.begin() + static_cast<ssize_t>(start_), ring_.end());
+  start_ = 0;
+  return ring_.data();
+}
+
+bool btkMemoryControlOStreamBuf::Matches(const char* bytes) const {
+  const size_t older = ring_.size() - start_;
+  return memcmp(bytes, ring_.data() + start_, older) == 0 &&
+         memcmp(bytes + older, ring_.data(), start_) == 0;
+}
 
 std::streamsize btkMemoryControlOStreamBuf::xsputn(const char* bytes, std::streamsize count) {
   std::string_view rest(bytes, count);
@@ -44,9 +60,16 @@ btkFileStream& btkVerifiedFileStream::SeekPos(int64_t position) {
   return btkFileStream::SeekPos(position);
 }
 
+void btkVerifiedFileStream::ApplySettings(btkIOSerializer* serializer) {
+  const bool isChecked = check_.has_value();
+  dropCheck();
+  btkFileStream::ApplySettings(serializer);
+  if (isChecked) Opened();
+}
+
 bool btkVerifiedFileStream::DoClose() {
   if (!check_) return btkFileStream::DoClose();
-  const std::string expected = check_->tail.Bytes();
+  const std::string expected(check_->tail.Linearise(), check_->tail.Count());
   dropCheck();
   const btkString name = Name();
   btkIOSerializer* serializer = Serializer();

@@ -10,18 +10,23 @@
 #include "toolkit/streams/file.h"
 #include "toolkit/streams/fork.h"
 
-// The last bytes that were written.
+// The last bytes that were written, in a ring.
 class btkMemoryControlOStreamBuf : public btkDirectOStreamBuf {
  public:
-  explicit btkMemoryControlOStreamBuf(int32_t capacity);
-  std::string Bytes() const { return ring_.substr(start_) + ring_.substr(0, start_); }
+  explicit btkMemoryControlOStreamBuf(int32_t capacity) { Init(capacity); }
+
+  void Init(int32_t capacity);  // forgets all. 0 and less: 128 bytes
+  int32_t Count() const { return static_cast<int32_t>(ring_.size()); }
+  size_t WriteIndex() const { return (start_ + ring_.size()) % capacity_; }  // in the ring
+  const char* Linearise();                // Count() bytes, the oldest first, until the next write
+  bool Matches(const char* bytes) const;  // Count() bytes, the oldest first
 
  protected:
   std::streamsize xsputn(const char* bytes, std::streamsize count) override;
 
  private:
   size_t capacity_;
-  size_t start_ = 0;  // where the oldest byte lies; 0 until the ring is full
+  size_t start_;  // where the oldest byte lies; 0 until the ring is full
   std::string ring_;
 };
 
@@ -42,6 +47,8 @@ class btkVerifiedFileStream : public btkFileStream {
 
   btkFileStream& Seek(int64_t offset, std::ios_base::seekdir from) override;
   btkFileStream& SeekPos(int64_t position) override;
+  // What was written before isn't compared any more: it may have other line ends.
+  void ApplySettings(btkIOSerializer* serializer) override;
 
  protected:
   bool Opened() override;

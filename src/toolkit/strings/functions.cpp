@@ -34,14 +34,25 @@ int substitute(const char* name, Unit* to, View<Unit> text, View<Unit> part, Vie
   return count;
 }
 
+// Where the characters that are separators, or are none, come to an end, and no further than `limit`: a caller may go
+// through a long word in many pieces.
+template <class Unit>
+const Unit* spanTo(const Unit* limit, const Unit* text, const Unit* separators,
+                   bool areSeparators) {
+  while (text < limit && *text && btkIsOneOf(text, separators) == areSeparators) {
+    text += btkCharLen(text);
+  }
+  return std::min(text, limit);
+}
+
 template <class Unit>
 bool nextWord(const Unit* text, const Unit* limit, const Unit* separators, const Unit** start,
               const Unit** end) {
-  const Unit* begin = text + btkSpanIn(text, separators);
-  if (!*begin || (limit && begin >= limit)) return false;
+  const Unit* const begin =
+      limit ? spanTo(limit, text, separators, true) : text + btkSpanIn(text, separators);
+  if (begin == limit || !*begin) return false;
   *start = begin;
-  *end = begin + btkSpanNotIn(begin, separators);
-  if (limit) *end = std::min(*end, limit);
+  *end = limit ? spanTo(limit, begin, separators, false) : begin + btkSpanNotIn(begin, separators);
   return true;
 }
 

@@ -1,17 +1,11 @@
-// Single characters of ASCII, in narrow or 16-bit text, whatever the locale is.
+// Single characters of ASCII, in narrow or 16-bit text, whatever the locale is. Letters in either case:
+// platform/plat/ascii.h.
 #pragma once
 
 constexpr bool btk_is_ascii(char16_t c) { return c < 128; }
 constexpr bool btk_is_digit(char16_t c) { return c >= '0' && c <= '9'; }
 // Blanks, tabs and the ends of lines and pages.
 constexpr bool btk_is_space(char16_t c) { return c == ' ' || (c >= '\t' && c <= '\r'); }
-
-constexpr char btk_ascii_upper(char c) {
-  return c >= 'a' && c <= 'z' ? static_cast<char>(c - 0x20) : c;
-}
-constexpr char btk_ascii_lower(char c) {
-  return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 0x20) : c;
-}
 
 constexpr bool btk_is_hex_digit(char16_t c) {
   return btk_is_digit(c) || (c >= 'a' && c <= 'f') || (c >= 'A' && c <= 'F');

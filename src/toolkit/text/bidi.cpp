@@ -48,7 +48,10 @@ size_t runEnd(std::u16string_view line, size_t at) {
 // Where the direction changes.
 class Boundaries {
  public:
-  Boundaries(std::u16string_view line, bool base) : base_(base), current_(base) {
+  Boundaries(std::u16string_view line, bool base)
+      : base_(base),
+        current_(base),
+        firstDigits_(std::ranges::find_if_not(line, isDigit) - line.begin()) {
     for (size_t at = 0; at < line.size();) {
       const size_t end = std::max(runEnd(line, at), at + 1);
       take(line, at, end - at > 1);
@@ -91,13 +94,13 @@ class Boundaries {
       if (!neutral_) neutral_ = at;
     } else {
       mark_.reset();
-      takeStrong(line, at, forced.value_or(isRightToLeftLetter(line[at])));
+      takeStrong(at, forced.value_or(isRightToLeftLetter(line[at])));
     }
   }
 
-  void takeStrong(std::u16string_view line, size_t at, bool direction) {
+  void takeStrong(size_t at, bool direction) {
     if (direction != current_) {
-      const bool isFirst = std::all_of(line.begin(), line.begin() + at, isDigit);
+      const bool isFirst = at <= firstDigits_;  // nothing but digits before it
       found.push_back(neutral_ && direction == base_ ? *neutral_ : isFirst ? 0 : at);
       current_ = direction;
     }
@@ -106,6 +109,7 @@ class Boundaries {
 
   const bool base_;
   bool current_;
+  const size_t firstDigits_;  // how many the line begins with
   Direction mark_, override_;
   bool isEmbedded_ = false;
   std::optional<size_t> neutral_;  // where those begin that no letter has followed yet

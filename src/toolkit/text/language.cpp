@@ -1,13 +1,19 @@
 #include "toolkit/text/language.h"
 
 #include <atomic>
+#include <cstdlib>
 #include <cstring>
 #include <string>
+#include <string_view>
 
+#include "platform/plat/ascii.h"
 #include "platform/plat/env.h"
+#include "toolkit/core/cleanup.h"
 #include "toolkit/core/text_mode.h"
 #include "toolkit/report/console.h"
+#include "toolkit/report/errors.h"
 #include "toolkit/text/languages.h"
+#include "toolkit/threads/library.h"
 
 namespace {
 
@@ -16,10 +22,40 @@ constinit std::atomic<int32_t> ofFile{BTK_LANGUAGE_UNKNOWN};
 constinit std::atomic<int32_t> keepsCurrent{1};
 constinit std::atomic<bool> isCForced{false};
 
+constinit std::atomic<const char*> utfLocale{nullptr}, unsupportedLocale{nullptr};
+
+void keepName(std::atomic<const char*>* place, const char* name) {
+  char* const copy = name ? strdup(name) : nullptr;
+  if (copy && !btk_module_keep(copy)) {
+    free(copy);
+  } else {
+    *place = copy;
+  }
+}
+
+bool namesUtf(std::string_view locale) {
+  while (!locale.empty() && !plat::StartsIgnoringCase(locale, ".UTF")) locale.remove_prefix(1);
+  return !locale.empty();
+}
+
 // Without Unicode a language that isn't the toolkit's own has text of single bytes, unless it says otherwise.
 int32_t findCode() {
   const int32_t code = btk_language_lang_code(btk_get_language_id());
-  return lang_is_custom(code) && !btk_unicode_mode() ? lang_custom_locale_code() : code;
+  const char* const locale = plat::GetEnv("LANG");
+  if (locale && namesUtf(locale) && !utfLocale) keepName(&utfLocale, locale);
+  if (btk_unicode_mode() || !lang_is_custom(code)) return code;
+  if (btk_language_is_known() || plat::FindEnv("ALLOW_UNSUPPORTED_LOCALE")) {
+    return lang_custom_locale_code();
+  }
+  keepName(&unsupportedLocale, locale);
+  return BTK_ENGLISH;
+}
+
+// Reports a change of what threads rely on; the change is made all the same.
+void reportGuarded(const char* name) {
+  if (!thrMTSafeStatics.IsInMTSafeSet(name)) return;
+  dbg_err_crash("AbortIfInMTSafeSet", "The program uses static/global data (%s) in an unproper way",
+                name);
 }
 
 int32_t knownOrCurrent(int32_t code) {
@@ -47,7 +83,10 @@ int32_t lang_get_current() {
   const int32_t found = findCode();
   return current.compare_exchange_strong(code, found) ? found : code;
 }
-int32_t lang_set_current(int32_t code) { return current.exchange(code); }
+int32_t lang_set_current(int32_t code) {
+  for (const char* name : {"preset_flag", "language", "lang_is_japanese"}) reportGuarded(name);
+  return current.exchange(code);
+}
 int32_t lang_get_determined() { return current; }
 bool lang_is_japanese() { return current == BTK_JAPANESE; }
 
@@ -68,10 +107,34 @@ int32_t lang_force_c_locale() {
   isCForced = true;
   return BTK_ENGLISH;
 }
+bool lang_c_locale_forced() { return isCForced; }
+
+const char* lang_get_utf_locale() {
+  lang_get_current();
+  return utfLocale;
+}
+void lang_set_utf_locale(const char* name) { keepName(&utfLocale, name); }
+const char* lang_get_unsupported_locale() {
+  lang_get_current();
+  return unsupportedLocale;
+}
+void lang_set_unsupported_locale(const char* name) { keepName(&unsupportedLocale, name); }
+
+#define GUARD(function, name)                                                         \
+  bool lang_mtsafe_add_##function() { return thrMTSafeStatics.AddToMTSafeSet(name); } \
+  bool lang_mtsafe_remove_##function() { return thrMTSafeStatics.RemoveFromMTSafeSet(name); }
+GUARD(language, "language")
+GUARD(is_japanese, "lang_is_japanese")
+GUARD(preset_flag, "preset_flag")
+GUARD(locale_determined, "_locale_determined_")
+GUARD(generic_mb_checked, "generic_mb_checked")
+GUARD(generic_mb, "generic_mb")
+#undef GUARD
 
 int32_t lang_custom_locale_code() {
   const char* const isMultibyte = plat::GetEnv("CUSTOM_LOCALE_IS_MULTIBYTE");
-  return isMultibyte && strcasecmp(isMultibyte, "true") == 0 ? BTK_CUSTOM_MULTIBYTE : BTK_CUSTOM;
+  return isMultibyte && plat::IsSameIgnoringCase(isMultibyte, "true") ? BTK_CUSTOM_MULTIBYTE
+                                                                      : BTK_CUSTOM;
 }
 int32_t lang_custom_text_dir(char* directory) {
   const char* const wanted = plat::GetEnv("CUSTOM_LOCALE_TEXT_DIR");

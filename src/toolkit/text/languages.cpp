@@ -5,12 +5,12 @@
 #include <algorithm>
 #include <array>
 #include <atomic>
-#include <cctype>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
 #include <string>
 
+#include "platform/plat/ascii.h"
 #include "platform/plat/env.h"
 #include "platform/plat/text.h"
 #include "toolkit/core/cleanup.h"
@@ -111,6 +111,15 @@ bool isIn(const char* const* codes, const char* code) {
   return *codes;
 }
 
+// As in Taiwan, Hong Kong and Macao.
+bool isTraditionalChinese(const char* locale) {
+  char whole[ULOC_FULLNAME_CAPACITY] = "", script[ULOC_SCRIPT_CAPACITY] = "";
+  UErrorCode error = U_ZERO_ERROR;
+  uloc_addLikelySubtags(locale, whole, sizeof(whole), &error);
+  uloc_getScript(whole, script, sizeof(script), &error);
+  return U_SUCCESS(error) && isEqual(script, "Hant");
+}
+
 // "de_AT", "de" and so on, with or without an encoding behind.
 Session sessionOfLocale(const std::string& name) {
   char language[ULOC_LANG_CAPACITY] = "", country[ULOC_COUNTRY_CAPACITY] = "";
@@ -123,7 +132,9 @@ Session sessionOfLocale(const std::string& name) {
     return session;
   }
   uloc_getCountry(name.c_str(), country, sizeof(country), &error);
-  const int32_t byIso = btk_language_id_by_iso(language);
+  const int32_t byIso = isTraditionalChinese(name.c_str())
+                            ? btk_language_id_by_host_number(BTK_CHINESE_TW)
+                            : btk_language_id_by_iso(language);
   if (U_FAILURE(error) || !isIn(uloc_getISOCountries(), country)) {
     if (byIso > 0) return sessionOf(byIso);
     *country = 0;
@@ -150,9 +161,11 @@ std::string codeOf(const std::string& name, const char* const* codes, const char
     const int32_t length = nameOf(locale.c_str(), "en_US", text, std::size(text), &error);
     if (U_FAILURE(error)) continue;
     const std::string known = plat::ToUtf8({text, static_cast<size_t>(length)});
-    const char* const place = strcasestr(name.c_str(), known.c_str());
-    if (!place || (!*before && place != name.c_str()) || known.size() <= bestLength) continue;
-    if (isalpha(static_cast<unsigned char>(place[known.size()]))) continue;  // of a longer word
+    size_t place = 0;
+    while (*before && place < name.size() && !plat::StartsIgnoringCase(&name[place], known))
+      place++;
+    if (!plat::StartsIgnoringCase(&name[place], known) || known.size() <= bestLength) continue;
+    if (plat::IsLetter(name[place + known.size()])) continue;  // of a longer word
     best = *codes;
     bestLength = known.size();
   }
@@ -176,7 +189,7 @@ Session sessionOfText(const char* text) {
   const int32_t byWord = btk_language_id_by_host_number(name == "POSIX" ? BTK_ENGLISH : code);
   if (byWord > 0) return sessionOf(byWord);
   for (const auto& known : kLocales) {
-    if (strcasecmp(name.c_str(), known.word) == 0) return sessionOfLocale(known.locale);
+    if (plat::IsSameIgnoringCase(name, known.word)) return sessionOfLocale(known.locale);
   }
   Session session = sessionOfLocale(name);
   if (!session.isKnown) session = sessionOfLocale(localeOfEnglishName(name));
@@ -242,7 +255,8 @@ Session findSession() {
   }
   const char* const lang = plat::GetEnv("LANG");
   const std::string langBefore = lang ? lang : "";
-  const char* const text = wanted ? wanted : lang ? lang : uloc_getDefault();
+  const char* text = wanted ? wanted : lang ? lang : uloc_getDefault();
+  if (!*text) text = "C";  // of an empty variable
   const Session session = sessionOfText(text);
   if (wanted && wanted != langBefore) tellPrograms(session);
   if (plat::GetEnv("BTK_UNICODE_PRINT_INIT_STATUS")) print(session, text, langBefore);
@@ -271,6 +285,7 @@ const Language* languageOf(int32_t id) {
 }  // namespace
 
 int32_t btk_get_language_id() { return session().id; }
+bool btk_language_is_known() { return session().isKnown; }
 const char* btk_current_locale() { return session().locale; }
 
 const char* const* btk_language_words() {

@@ -14,6 +14,7 @@
 constexpr int32_t BTK_LANGUAGE_OTHER = -3, BTK_LANGUAGE_OTHER_NARROW = -2;
 
 int32_t btk_get_language_id();
+bool btk_language_is_known();  // false when nobody knows what the session was started with; it is English then
 const char* btk_current_locale();  // as ICU knows it: "de_AT"
 
 // ---- What belongs to a language. 0 stands for the session's; English answers for unknown numbers.

@@ -84,6 +84,10 @@ TEST(Languages, TheSessionsIsThatOfTheEnvironment) {
       {"german-luxembourg", "", "4 de de_DE 3"},
       {"Chinese (Simplified)_China.936", "", "10 zh zh_CN 10"},
       {"Portuguese_Guinea-Bissau", "", "18 pt pt_GW 19"},
+      {"", "zh_HK.UTF-8", "9 zh zh_HK 9"},
+      {"", "zh_SG.UTF-8", "10 zh zh_SG 10"},
+      {"zh_Hant", "", "9 zh zh_TW 9"},
+      {"0x0c04", "", "9 zh zh_TW 9"},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(std::string(c.wanted) + "/" + c.lang);
@@ -92,6 +96,33 @@ TEST(Languages, TheSessionsIsThatOfTheEnvironment) {
                  {std::string("ZEM_LANG=") + c.wanted, std::string("LANG=") + c.lang, "LC_ALL="});
     EXPECT_EQ(child.output, c.found);
   }
+}
+
+TEST(Languages, DISABLED_emptyVariables) {
+  setenv("LANG", "", 1);
+  setenv("LC_ALL", "", 1);
+  print();
+}
+TEST(Languages, EmptyVariablesAreAsGoodAsNone) {
+  EXPECT_EQ(runChild("Languages.DISABLED_emptyVariables", {"ZEM_LANG=", "LC_MESSAGES="}).output,
+            "1 en en_US 0");
+}
+
+TEST(Languages, DISABLED_locales) {
+  lang_get_current();
+  const char *const utf = lang_get_utf_locale(), *const unsupported = lang_get_unsupported_locale();
+  printf("%d %s %s", lang_get_current(), utf ? utf : "-", unsupported ? unsupported : "-");
+}
+TEST(Languages, AreEnglishWithoutUnicodeWhenNobodyKnowsThem) {
+  const auto locales = [](const std::string& lang, const std::string& allowed) {
+    return runChild("Languages.DISABLED_locales",
+                    {"ZEM_LANG=", "LANG=" + lang, "BTK_UNICODE_DISABLED=1",
+                     "ALLOW_UNSUPPORTED_LOCALE=" + allowed})
+        .output;
+  };
+  EXPECT_EQ(locales("xx_YY.utf8", ""), "0 xx_YY.utf8 xx_YY.utf8");
+  EXPECT_EQ(locales("xx_YY", "1"), "11 - -");
+  EXPECT_EQ(locales("de_DE", ""), "3 - -");
 }
 
 TEST(Languages, OfOnesOwnSayWithoutUnicodeWhetherTheyAreMultibyte) {

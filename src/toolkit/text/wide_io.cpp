@@ -4,6 +4,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <csignal>
 #include <string>
 
 #include "platform/plat/text.h"
@@ -63,7 +64,11 @@ int32_t wchar_native_len(char16_t unit) { return std::max(wchar_mb_len(unit), 1)
 
 // ---- Reading
 
-int32_t getwc_by_language(btkByteSource* source, void* context) {
+namespace {
+
+// A byte that can't belong to the character is the next one's: giveBack(byte).
+template <class GiveBack>
+int32_t readUnit(btkByteSource* source, void* context, const GiveBack& giveBack) {
   const int lead = source(context);
   if (lead < 0x80) return lead;
   if (lead < 0xC0) return kUnknown;
@@ -71,14 +76,42 @@ int32_t getwc_by_language(btkByteSource* source, void* context) {
   const int32_t length = mb_char_len(*bytes);
   for (int32_t i = 1; i < length; i++) {
     const int byte = source(context);
-    if (byte < 0) return kUnknown;
+    if (byte >= 0 && (byte & 0xC0) != 0x80) giveBack(byte);
+    if (byte < 0 || (byte & 0xC0) != 0x80) return kUnknown;
     bytes[i] = static_cast<char>(byte);
   }
   char16_t unit;
   return native_to_wchar_char(&unit, bytes, length) == length ? unit : kUnknown;
 }
-int32_t stream_getwc(FILE* stream) { return getwc_by_language(nextOfStream, stream); }
-int32_t pfa_getwc(pfa* file) { return getwc_by_language(nextOfFile, file); }
+
+// What a source can't take back waits here for this thread's next call.
+struct WaitingByte {
+  btkByteSource* source;  // null: none waits
+  void* context;
+  int byte;
+};
+thread_local constinit WaitingByte waitingByte = {};
+
+int nextOrWaiting(void* place) {
+  auto* wanted = static_cast<WaitingByte*>(place);
+  const bool waits = waitingByte.source == wanted->source && waitingByte.context == wanted->context;
+  if (!waits) return wanted->source(wanted->context);
+  waitingByte.source = nullptr;
+  return waitingByte.byte;
+}
+
+}  // namespace
+
+int32_t getwc_by_language(btkByteSource* source, void* context) {
+  WaitingByte wanted = {source, context, 0};
+  return readUnit(nextOrWaiting, &wanted, [&](int byte) { waitingByte = {source, context, byte}; });
+}
+int32_t stream_getwc(FILE* stream) {
+  return readUnit(nextOfStream, stream, [stream](int byte) { btk_ungetc(byte, stream); });
+}
+int32_t pfa_getwc(pfa* file) {
+  return readUnit(nextOfFile, file, [file](int byte) { pfa_ungetc(byte, file); });
+}
 
 int32_t fget_unicode_wc(btkByteSource* source, void* context) {
   return unicodeEnd(getwc_by_language(source, context));
@@ -140,12 +173,29 @@ char16_t* pfa_fgetws(char16_t* line, int32_t room, pfa* file) {
 char16_t* console_read_line_no_echo(char16_t* line, int32_t room) {
   termios before;
   if (tcgetattr(STDIN_FILENO, &before) != 0) return nullptr;
+  // An interrupt from the keyboard would end the process before the terminal is as it was. So its characters end the
+  // line, and the signal comes afterwards.
   termios quiet = before;
-  quiet.c_lflag &= ~static_cast<tcflag_t>(ECHO);
+  quiet.c_lflag &= ~static_cast<tcflag_t>(ECHO | ISIG);
+  const bool hasSignals = before.c_lflag & ISIG;
+  if (hasSignals) {
+    quiet.c_cc[VEOL] = before.c_cc[VINTR];
+    quiet.c_cc[VEOL2] = before.c_cc[VQUIT];
+  }
   if (tcsetattr(STDIN_FILENO, TCSAFLUSH, &quiet) != 0) return nullptr;
-  const char16_t* const read = btk_fgetws(line, room, btk_stdin());
+  int signal = 0;
+  int32_t count = 0, unit = 0;
+  while (signal == 0 && unit != '\n' && count + 1 < room) {
+    unit = btk_fgetwc(btk_stdin());
+    if (unit < 0) break;
+    if (hasSignals && unit == before.c_cc[VINTR]) signal = SIGINT;
+    if (hasSignals && unit == before.c_cc[VQUIT]) signal = SIGQUIT;
+    line[count++] = static_cast<char16_t>(unit);
+  }
   const bool isRestored = tcsetattr(STDIN_FILENO, TCSAFLUSH, &before) == 0;
-  return read && isRestored ? line : nullptr;
+  if (signal != 0) killpg(tcgetpgrp(STDIN_FILENO), signal);  // as the terminal does
+  if (room > 0) line[signal == 0 ? count : 0] = 0;
+  return signal == 0 && count > 0 && isRestored ? line : nullptr;
 }
 
 // ---- Writing

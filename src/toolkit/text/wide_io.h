@@ -19,6 +19,9 @@ int32_t wchar_mb_len(char16_t unit);      // -1 for half a character
 int32_t wchar_native_len(char16_t unit);  // with '?' in its place
 
 // ---- Reading: the next character, and at the end 0xFFFF or -1
+//
+// Where a byte is no text, reading goes on behind it. A source of one's own can't take back the byte that tells, which
+// then waits for the thread's next call with the same source.
 
 using btkByteSource = int(void* context);  // the next byte, -1 at the end
 
@@ -33,7 +36,8 @@ int32_t pfa_getwc(pfa* file);
 // The next line with its line feed, or what fits; null at the end and after a failure. A character that is too long
 // for a buffer below 5 units is U+FFFD.
 char16_t* pfa_fgetws(char16_t* line, int32_t room, pfa* file);
-// A line from the terminal, which doesn't show it; null when standard input is none.
+// A line from the terminal, which doesn't show it; null when standard input is none, and after an interrupt from the
+// keyboard that doesn't end the process.
 char16_t* console_read_line_no_echo(char16_t* line, int32_t room);
 
 // ---- Writing: they answer the unit

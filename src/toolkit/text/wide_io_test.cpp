@@ -132,4 +132,45 @@ TEST(WideIo, ReadsALineThatNobodySees) {
   EXPECT_EQ(runChild("WideIo.DISABLED_password").output, "7");
 }
 
+// One byte of another encoding costs one character.
+TEST(WideIo, GoesOnBehindWhatIsNoText) {
+  const TestFolder folder;
+  const std::string name = folder.write("old", "caf\xE9\nrest\xF0");
+  const std::u16string expected = u"caf\xFFFD\nrest\xFFFD";
+  FILE* const stream = fopen(name.c_str(), "r");
+  const pfaOwner file = openFile(name, "rb");
+  const auto readAll = [](const auto& next) {
+    std::u16string text;
+    for (int32_t unit; (unit = next()) >= 0;) text += static_cast<char16_t>(unit);
+    return text;
+  };
+  EXPECT_EQ(readAll([&] { return stream_getwc(stream); }), expected);
+  EXPECT_EQ(readAll([&] { return pfa_getwc(file.get()); }), expected);
+  rewind(stream);
+  const auto byte = [](void* from) { return fgetc(static_cast<FILE*>(from)); };
+  EXPECT_EQ(readAll([&] { return getwc_by_language(byte, stream); }), expected);
+  fclose(stream);
+}
+
+TEST(WideIo, DISABLED_interrupted) {
+  int terminal;
+  const pid_t reader = forkpty(&terminal, nullptr, nullptr, nullptr);
+  if (reader == 0) {
+    char16_t line[20];
+    console_read_line_no_echo(line, 20);
+    _exit(1);
+  }
+  termios state;
+  do { ASSERT_EQ(tcgetattr(terminal, &state), 0); } while (state.c_lflag & ECHO);
+  ASSERT_EQ(write(terminal, "x\3", 2), 2);
+  int status = 0;
+  waitpid(reader, &status, 0);
+  ASSERT_EQ(tcgetattr(terminal, &state), 0);
+  printf("%d %d", WTERMSIG(status), (state.c_lflag & ECHO) != 0);
+}
+TEST(WideIo, AnInterruptLeavesTheTerminalAsItWas) {
+  if (!hasTerminals()) GTEST_SKIP() << "no pseudo-terminals here";
+  EXPECT_EQ(runChild("WideIo.DISABLED_interrupted").output, "2 1");
+}
+
 }  // namespace

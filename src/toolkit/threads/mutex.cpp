@@ -56,7 +56,7 @@ void thrKeepMutexesInChild() {
 
 namespace {
 
-__attribute__((constructor)) void watchForks() {
+__attribute__((constructor)) void watchForksOfMutexes() {
   pthread_atfork([] { listLock.lock(); }, [] { listLock.unlock(); }, thrKeepMutexesInChild);
 }
 

@@ -19,7 +19,7 @@ constinit int32_t departure = kNoRegistration;
 void useLayer(const char*, const void*, void* data, void*) {
   arrival = kNoRegistration;
   const auto* layer = static_cast<const btkI18nLayer*>(data);
-  if (layer && layer->changeCase[0]) btk_casemap_install(layer);
+  if (layer && layer->narrow.lower) btk_casemap_install(layer);
 }
 void useOwn(const char*, const void*, void*, void*) {
   departure = kNoRegistration;

@@ -15,6 +15,7 @@
 #include "platform/win/wait.h"
 #include "toolkit/core/hooks.h"
 #include "toolkit/core/thread_context.h"
+#include "toolkit/machine/trace_log.h"
 #include "toolkit/sandbox/controller.h"
 #include "toolkit/threads/local.h"
 #include "toolkit/threads/mutex.h"
@@ -176,6 +177,8 @@ struct SystemThread {
   explicit SystemThread(thrStartupInfo* system) {
     self = system;
     if (btkThreadContext* context = btk_thread_context_create(nullptr)) context->name = self->name;
+    const btkSbNested nested;  // any thread may be the first to look for it
+    TracePath();               // for a crash, when there may be no memory to find it
   }
   ~SystemThread() {
     if (self->owner) {  // killed while this thread still waited for its run

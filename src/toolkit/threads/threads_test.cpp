@@ -100,7 +100,7 @@ TEST_F(Threads, FifteenWaitForTheNextRun) {
   thrSemaphore go;
   std::vector<std::unique_ptr<TestThread>> all;
   for (int i = 0; i < 20; i++) {
-    const uint32_t stack = i < 2 ? 1 << 20 : 0;  // a stack of its own is for one run
+    const uint32_t stack = i < 2 ? 1 : 0;  // a stack of its own is for one run
     all.push_back(std::make_unique<TestThread>([&] { go.Decrement(); }, stack));
   }
   EXPECT_EQ(systemThreads(), before + 20);

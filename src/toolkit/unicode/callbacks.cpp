@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr UChar32 kEuro = 0x20AC;
+constexpr UChar32 kEuro = 0x20AC, kWaveDash = 0xFF5E;
 
 // Through the converter, which isn't to ask again for what it lacks, too.
 void writeUnits(UConverterFromUnicodeArgs* arguments, const char16_t* units, int count,
@@ -43,6 +43,17 @@ bool isUnassigned(UConverterCallbackReason reason, UChar32 character) {
   return reason == UCNV_UNASSIGNED || (reason == UCNV_ILLEGAL && !U_IS_SURROGATE(character));
 }
 
+// Whether the byte with the character's number means nothing on its own. Letters could begin another character where
+// some take several bytes.
+bool isUnusedByte(const btkEncodingRow* row, UChar32 character) {
+  if (row->is_stateful || character > (row->is_multibyte ? 0x9F : 0xFF)) return false;
+  const btkConverter converter(static_cast<int32_t>(row - btk_encoding_row(BTK_ENC_ROW_NATIVE)));
+  const char byte = static_cast<char>(character);
+  char16_t units[2];
+  UErrorCode error = converter.error;
+  return converter && ucnv_toUChars(converter, units, 2, &byte, 1, &error) >= 0 && U_FAILURE(error);
+}
+
 // Writes the character as the encoding has it, where ICU doesn't know. True when it has none.
 bool isLost(const btkSubstContext* context, UConverterFromUnicodeArgs* arguments, UChar32 character,
             UErrorCode* error) {
@@ -55,6 +66,16 @@ bool isLost(const btkSubstContext* context, UConverterFromUnicodeArgs* arguments
   for (const btkUnitChange* change = context->changes; change && change->icu; change++) {
     if (character != change->text) continue;
     writeUnits(arguments, &change->icu, 1, error);
+    return false;
+  }
+  char code[2];
+  if (btkIsEucJp(context->row) && eucjp_write_as_windows(character, code)) {
+    write(*context, arguments, code, 2, error);
+    return false;
+  }
+  if (context->keepsBytes && isUnusedByte(context->row, character)) {
+    const char byte = static_cast<char>(character);
+    write(*context, arguments, &byte, 1, error);
     return false;
   }
   if (context->isLossy) *context->isLossy = 1;
@@ -161,6 +182,18 @@ TO_UNICODE(tou_cb_subst_lossy, IS_SUBSTITUTED, false, true)
 TO_UNICODE(tou_cb_eucjp_stop, STOPS, true, true)
 TO_UNICODE(tou_cb_eucjp_keep, KEEPS_BYTES, true, true)
 TO_UNICODE(tou_cb_eucjp_subst, IS_SUBSTITUTED, true, true)
+
+// ICU's table for one of the two encodings has the row.
+bool eucjp_write_as_windows(UChar32 character, char code[2]) {
+  if (character > 0xFFFF) return false;
+  const btkConverter converter(BTK_ENC_EUC_JP);
+  const char16_t unit = static_cast<char16_t>(character);
+  char bytes[4] = "";
+  UErrorCode error = converter.error;
+  if (!converter || ucnv_fromUChars(converter, bytes, 4, &unit, 1, &error) != 2) return false;
+  std::copy_n(bytes, 2, code);
+  return U_SUCCESS(error) && (code[0] == '\xAD' || character == kWaveDash);
+}
 
 uint16_t euc_pack_code(const char* bytes, int count) {
   const auto byte = [&](int i) { return static_cast<uint8_t>(bytes[i]); };

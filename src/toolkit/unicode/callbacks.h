@@ -42,6 +42,8 @@ struct btkSubstContext {
   int32_t length;
   int32_t* isLossy;  // becomes 1; may be null
   const btkUnitChange* changes = nullptr;
+  // As tou_cb_keep_bytes: a byte without a meaning is the character of its number.
+  bool keepsBytes = false;
 };
 
 // ---- To Unicode
@@ -64,6 +66,10 @@ btkToUnicodeCallback tou_cb_eucjp_stop, tou_cb_eucjp_keep, tou_cb_eucjp_subst;
 inline bool btkIsEucJp(const btkEncodingRow* row) {
   return row == btk_encoding_row(BTK_ENC_EUC_JP) || row == btk_encoding_row(BTK_ENC_EUC_JP_OLD);
 }
+
+// The code that Windows has for the wave dash and for characters in the thirteenth row of EUC-JP, such as numbers in
+// circles. False for other characters.
+bool eucjp_write_as_windows(UChar32 character, char code[2]);
 
 // A character of EUC-JP, of 1 to 3 bytes, as one number.
 uint16_t euc_pack_code(const char* bytes, int count);

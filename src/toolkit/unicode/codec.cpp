@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr char16_t kEuro = 0x20AC;
+constexpr char16_t kEuroUnit = 0x20AC;
 
 const char* runEnd(const char* at, const char* end) { return escape_run_check_bytes(at, end); }
 const char16_t* runEnd(const char16_t* at, const char16_t* end) {
@@ -72,6 +72,7 @@ btkCodec<To, From>::btkCodec(int32_t encoding, Callback callback, const void* co
   // The start of a run is special anyway.
   kinds_.euro = row.euro_byte ? row.euro_byte : BTK_RUN_START;
   kinds_.isExchanged = encoding == BTK_ENC_SJIS || encoding == BTK_ENC_CP874;
+  kinds_.isMoved = sizeof(From) == 2 && changes && encoding == BTK_ENC_EUC_JP_OLD;
   kinds_.currency = row.currency_byte ? row.currency_byte : BTK_RUN_START;
 }
 
@@ -117,7 +118,13 @@ template <class Units>
 auto btkCodec<To, From>::Kinds::isSpecial(Units units) const {
   const auto is = [&](int special) { return units == static_cast<Number>(special); };
   auto found = is(BTK_RUN_START) | is('=') | is(euro) | is(currency);
-  if (sizeof(From) == 2) found |= is(BTK_PRIVATE_NUMERO);
+  if constexpr (sizeof(From) == 2) {
+    found |= is(BTK_PRIVATE_NUMERO);
+    if (isMoved) {
+      found |= is(0x2116) | is(0x2121) | is(0x3231) | is(0xFF5E);
+      found |= (units >= Number{0x2160}) & (units <= Number{0x2169});
+    }
+  }
   if (isExchanged) found |= is(0x1A) | is(0x1C) | is(0x7F);
   for (auto* change = sizeof(From) == 2 ? changes : nullptr; change && change->icu; change++) {
     found |= is(change->icu);
@@ -161,7 +168,7 @@ const From* btkCodec<To, From>::readItem(const From* at, const From* end, bool* 
   if constexpr (sizeof(From) == 1) {
     if (*at == BTK_RUN_START) return nullptr;
     if (numberOf(*at) == kinds_.euro || numberOf(*at) == kinds_.currency) {
-      ready_[readyEnd_++] = kEuro;
+      ready_[readyEnd_++] = kEuroUnit;
       return at + 1;
     }
     if (!hasEscapes_ || *at != '=') return nullptr;
@@ -170,6 +177,13 @@ const From* btkCodec<To, From>::readItem(const From* at, const From* end, bool* 
     if (next) readyEnd_ = count;
     return next;
   } else {
+    if (kinds_.isMoved && *at >= 0x80) {
+      char code[2];
+      if (eucjp_write_as_windows(*at, code)) {
+        readyEnd_ = static_cast<int>(std::copy_n(code, 2, ready_) - ready_);
+        return at + 1;
+      }
+    }
     // What would be read as a run, an escape or another character.
     if (!hasEscapes_ || *isCut) return nullptr;
     if (*at == '=') {

@@ -59,6 +59,7 @@ class btkCodec {
     Number last;  // that is copied
     Number euro, currency;
     bool isExchanged;  // ICU's table exchanges 0x1A, 0x1C and 0x7F, as old terminals did
+    bool isMoved;      // it has other codes than Windows, which `changes` ask for (callbacks.h)
     const btkUnitChange* changes = nullptr;  // what would be read as something else
 
     template <class Units>

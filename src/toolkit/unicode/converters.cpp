@@ -22,7 +22,8 @@ void stopAtErrors(UConverter* converter) {
 btkConverter::btkConverter(int32_t encoding) : row_(btk_resolve_encoding(encoding)) {
   converter_ = idle[row_].exchange(nullptr);
   if (converter_) return;
-  converter_ = ucnv_open(btk_encoding_name(row_), &error);
+  const btkEncodingRow* const row = btk_encoding_row(row_);
+  converter_ = ucnv_open(row->table ? row->table : row->name, &error);
   if (!converter_) return;
   stopAtErrors(converter_);
   ucnv_setFallback(converter_, btk_encoding_uses_fallback());

@@ -38,8 +38,8 @@ TRANSCODE(utf8_to_u32_buf_builtin, utf8_to_u32_alloc_builtin, char32_t, char)
 TRANSCODE(wcs_to_utf8_builtin, wcs_to_utf8_alloc_builtin, char, char16_t)
 TRANSCODE(wcs_to_u32_buf_builtin, wcs_to_u32_alloc_builtin, char32_t, char16_t)
 TRANSCODE(u32_to_utf8_buf_builtin, u32_to_utf8_alloc_builtin, char, char32_t)
-btkStatus transcode(const Block<char16_t>& target, const char32_t* from, int64_t count) {
-  return u32_to_wcs_alloc_builtin(target.to, target.length, from, count);
+btkStatus transcode(const Buffer<char16_t>& target, const char32_t* from, int64_t count) {
+  return u32_to_wcs_buf_builtin(target.to, target.room, target.length, from, count);
 }
 
 // The whole text through `codec`, with `zeros` units of 0 behind it.
@@ -128,6 +128,35 @@ size_t readEscapes(char16_t* text, size_t length) {
   return to - text;
 }
 
+// Text on its way through UTF-16. `read` fills a buffer with room for `most` units; null stays null.
+struct Pivot {
+  template <class Read>
+  Pivot(const void* from, size_t most, const Read& read) {
+    if (!from) return;
+    units = static_cast<char16_t*>(btk_alloc((most + 1) * sizeof(char16_t)));
+    status = units ? read(Buffer<char16_t>{units, most + 1, &length}) : BTK_E_NO_MEMORY;
+  }
+  ~Pivot() { btk_dealloc(units); }
+  Pivot(const Pivot&) = delete;
+
+  char16_t* units = nullptr;
+  size_t length = 0;
+  btkStatus status = BTK_E_OK;
+};
+
+// As much of a text as can matter for the target: of its longest characters, which are escapes, one more than there
+// is room for.
+template <class To>
+int64_t usefulCount(const Buffer<To>& target, int64_t count) {
+  constexpr uint64_t kMost = BTK_ESCAPE_LENGTH;
+  if (!target.to || target.room >= INT64_MAX / kMost) return count;
+  return static_cast<int64_t>(std::min(static_cast<uint64_t>(count), kMost * (target.room + 1)));
+}
+template <class To>
+int64_t usefulCount(const Block<To>&, int64_t count) {
+  return count;
+}
+
 // UTF-8 out of another program: up to its first error.
 template <class Target>
 btkStatus copyUtf8(const Target& target, const char* from, int64_t count) {
@@ -163,14 +192,16 @@ btkStatus readNarrow(const Target<Unit>& target, const char* from, int64_t count
       return put(target, &codec, from, end, 1);
     }
   }
-  char16_t* wide;
-  size_t length;
-  const btkStatus read = readNarrow(Block<char16_t>{&wide, &length}, from, count, number,
-                                    hasEscapes && !row->is_stateful);
-  if (row->is_stateful && hasEscapes && wide) length = readEscapes(wide, length);
-  const btkStatus written = transcode(target, wide, length);
-  btk_dealloc(wide);
-  return written == BTK_E_OK ? read : written;
+  if (!row->is_stateful) count = usefulCount(target, count);
+  const size_t bytes = from ? endOf(from, count, row->unit_size) - from : 0;
+  Pivot wide(from, bytes, [&](const Buffer<char16_t>& units) {
+    return readNarrow(units, from, bytes, number, hasEscapes && !row->is_stateful);
+  });
+  if (row->is_stateful && hasEscapes && wide.units) {
+    wide.length = readEscapes(wide.units, wide.length);
+  }
+  const btkStatus written = transcode(target, wide.units, wide.length);
+  return written == BTK_E_OK ? wide.status : written;
 }
 
 template <class Unit, template <class> class Target>
@@ -187,13 +218,13 @@ btkStatus writeNarrow(const Target<char>& target, const Unit* from, int64_t coun
     btkCodec<char, char16_t> codec(number, context.callback(), &context, hasEscapes);
     return put(target, &codec, from, end, row->unit_size);
   } else {
-    char16_t* wide;
-    size_t length;
-    const btkStatus read = transcode(Block<char16_t>{&wide, &length}, from, count);
+    const size_t length = from ? utf::endOf(from, usefulCount(target, count)) - from : 0;
+    constexpr size_t kMostUnits = sizeof(Unit) / 2 + 1;  // of a character
+    const Pivot wide(from, kMostUnits * length,
+                     [&](const Buffer<char16_t>& units) { return transcode(units, from, length); });
     const btkStatus written =
-        writeNarrow(target, wide, length, number, substitute, isLossy, hasEscapes);
-    btk_dealloc(wide);
-    return written == BTK_E_OK ? read : written;
+        writeNarrow(target, wide.units, wide.length, number, substitute, isLossy, hasEscapes);
+    return written == BTK_E_OK ? wide.status : written;
   }
 }
 
@@ -209,15 +240,17 @@ template <template <class> class Target>
 btkStatus rewriteNarrow(const Target<char>& target, int32_t targetEncoding, const char* from,
                         int64_t count, int32_t sourceEncoding, uint32_t substitute,
                         int32_t* isLossy) {
-  char16_t* wide;
-  size_t length;
-  const btkStatus read = readNarrow(Block<char16_t>{&wide, &length}, from, count, sourceEncoding,
-                                    btk_encoding_row(targetEncoding)->is_unicode);
+  const btkEncodingRow* const source = btk_encoding_row(sourceEncoding);
+  if (!source->is_stateful) count = usefulCount(target, count);
+  const size_t bytes = from ? endOf(from, count, source->unit_size) - from : 0;
+  const Pivot wide(from, bytes, [&](const Buffer<char16_t>& units) {
+    return readNarrow(units, from, bytes, sourceEncoding,
+                      btk_encoding_row(targetEncoding)->is_unicode);
+  });
   const btkStatus written =
-      writeNarrow(target, wide, length, targetEncoding, substitute, isLossy,
-                  substitute == BTK_SUBST_ESCAPE && btk_encoding_row(sourceEncoding)->is_unicode);
-  btk_dealloc(wide);
-  return written == BTK_E_OK ? read : written;
+      writeNarrow(target, wide.units, wide.length, targetEncoding, substitute, isLossy,
+                  substitute == BTK_SUBST_ESCAPE && source->is_unicode);
+  return written == BTK_E_OK ? wide.status : written;
 }
 
 }  // namespace

@@ -53,36 +53,22 @@ btkStatus toBlock(Unit** to, size_t* length, const Unit* from, int64_t count) {
 }
 
 template <class Unit>
-struct Functions {
-  btkTextToBuffer<Unit, Unit>* lower;
-  btkTextToBlock<Unit, Unit>* lowerNew;
-  btkTextToBuffer<Unit, Unit>* upper;
-  btkTextToBlock<Unit, Unit>* upperNew;
-};
-struct CaseTable {  // in the order of btkI18nLayer::changeCase
-  Functions<char> narrow;
-  Functions<char16_t> wide;
-};
-static_assert(sizeof(CaseTable) == sizeof(btkI18nLayer::changeCase));
+constexpr btkCaseFunctions<Unit> kOwn = {toBuffer<Unit, Case::Lower>, toBlock<Unit, Case::Lower>,
+                                         toBuffer<Unit, Case::Upper>, toBlock<Unit, Case::Upper>};
+constexpr btkI18nLayer kWithoutLayer = {0,       kOwn<char>, kOwn<char16_t>, nullptr,
+                                        nullptr, nullptr,    nullptr};
 
-template <class Unit>
-constexpr Functions<Unit> kOwn = {toBuffer<Unit, Case::Lower>, toBlock<Unit, Case::Lower>,
-                                  toBuffer<Unit, Case::Upper>, toBlock<Unit, Case::Upper>};
-constexpr CaseTable kOwnTable = {kOwn<char>, kOwn<char16_t>};
+constinit std::atomic<const btkI18nLayer*> installed{nullptr};
 
-constinit std::atomic<const CaseTable*> installed{nullptr};
-
-const CaseTable& table() {
+const btkI18nLayer& table() {
   if (!installed.load(std::memory_order_acquire)) btk_oslayer_start_atexit();
-  const CaseTable* const current = installed.load(std::memory_order_acquire);
-  return current ? *current : kOwnTable;
+  const btkI18nLayer* const current = installed.load(std::memory_order_acquire);
+  return current ? *current : kWithoutLayer;
 }
 
 }  // namespace
 
-void btk_casemap_install(const btkI18nLayer* layer) {
-  installed = layer ? reinterpret_cast<const CaseTable*>(layer->changeCase) : &kOwnTable;
-}
+void btk_casemap_install(const btkI18nLayer* layer) { installed = layer ? layer : &kWithoutLayer; }
 
 #define CASE(name, Unit, group, member)                                                    \
   btkStatus name(Unit* to, size_t room, size_t* length, const Unit* from, int64_t count) { \

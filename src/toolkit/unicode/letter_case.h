@@ -1,5 +1,8 @@
-// Small letters and capitals as names are compared by: one character for one, and in narrow text ASCII letters only.
-// Escape runs (unicode/escape_run.h) stay as they are. For texts that people read: unicode/case_map.h.
+// Small letters and capitals by the rules of the session's language, as in unicode/case_map.h. Escape runs
+// (unicode/escape_run.h) stay as they are.
+//
+// The layer "i18n" does the work, which the toolkit brings along. Without it one character becomes one, in narrow text
+// those of ASCII only.
 //
 // Buffers and new texts as in unicode/utf_text.h. 368 can't happen.
 #pragma once
@@ -12,6 +15,5 @@ btkTextToBlock<char, char> btk_mbs_lower_alloc, btk_mbs_upper_alloc;
 btkTextToBuffer<char16_t, char16_t> btk_wcs_lower, btk_wcs_upper;
 btkTextToBlock<char16_t, char16_t> btk_wcs_lower_alloc, btk_wcs_upper_alloc;
 
-// Inside the library: the functions of the layer "i18n" take the place of these, the first time that it is there; null
-// brings them back.
+// Inside the library: the layer's functions do the work from now on; with null, those that need no layer.
 void btk_casemap_install(const btkI18nLayer* layer);

@@ -4,8 +4,7 @@
 
 #include <string>
 
-#include "toolkit/core/registry.h"
-#include "toolkit/test_child.h"
+#include "toolkit/threads/system_layer.h"
 
 namespace {
 
@@ -27,6 +26,7 @@ TEST(LetterCase, BufferKeepsWhatFits) {
       {"no room", "abc", 0, "", 35},
       {"nothing to do", "", 0, "", 0},
   };
+  btk_casemap_install(nullptr);
   for (const auto& each : cases) {
     SCOPED_TRACE(each.name);
     std::string buffer(each.room, '#');
@@ -44,6 +44,7 @@ TEST(LetterCase, NewTextsHaveAnyLength) {
   std::u16string text(2000, u'\u00C4'), expected(2000, u'\u00E4');
   text += u"\1XY\2Z";
   expected += u"\1XY\2z";
+  btk_casemap_install(nullptr);
   char16_t* lower = nullptr;
   size_t length = 0;
   EXPECT_EQ(btk_wcs_lower_alloc(&lower, &length, text.data(), text.size()), 0);
@@ -63,24 +64,22 @@ btkStatus shout(char* to, size_t, size_t* length, const char*, int64_t) {
   return BTK_E_OK;
 }
 
-TEST(LetterCase, DISABLED_layer) {
-  const auto lowerOfA = [] {
-    char letter[2] = "";
+TEST(LetterCase, FollowsTheLayer) {
+  const auto lower = [](const char* capitals) {
+    char text[20] = "";
     size_t length = 0;
-    btk_mbs_lower(letter, 2, &length, "A", -1);
-    return letter[0];
+    btk_mbs_lower(text, sizeof(text), &length, capitals, -1);
+    return std::string(text, length);
   };
-  EXPECT_EQ(lowerOfA(), 'a');
-  btkI18nLayer layer = {};
-  layer.changeCase[0] = reinterpret_cast<void (*)()>(shout);
-  const int32_t notifier = btk_register_module_notifier("i18n", &layer, &layer, nullptr, nullptr);
-  EXPECT_EQ(lowerOfA(), '!');
-  btk_unregister_module_notifier(notifier);
-  EXPECT_EQ(lowerOfA(), 'a');
-}
-TEST(LetterCase, ALayerTakesOverWhileItIsThere) {  // once for each process
-  const ChildResult child = runChild("LetterCase.DISABLED_layer");
-  EXPECT_EQ(child.status, 0) << child.output;
+  btk_oslayer_start_unconditional();
+  EXPECT_EQ(lower("K\xC3\x9CHL"), "k\xC3\xBChl");
+  btkI18nLayer other = {};
+  other.narrow.lower = shout;
+  btk_casemap_install(&other);
+  EXPECT_EQ(lower("A"), "!");
+  btk_casemap_install(nullptr);
+  EXPECT_EQ(lower("K\xC3\x9CHL"), "k\xC3\x9Chl");
+  btk_oslayer_stop_unconditional();
 }
 
 }  // namespace

@@ -14,13 +14,11 @@
 namespace {
 
 // As Windows has them.
-constexpr btkUnitChange kChinese[] = {{0x2015, 0x2014}, {}};
-constexpr btkUnitChange kJapanese[] = {{0xA6, 0xFFE4},   {0x2014, 0x2015}, {0x2016, 0x2225},
-                                       {0x2212, 0xFF0D}, {0x301C, 0xFF5E}, {}};
+constexpr btkUnitChange kJapaneseChanges[] = {{0xA6, 0xFFE4},   {0x2014, 0x2015}, {0x2016, 0x2225},
+                                              {0x2212, 0xFF0D}, {0x301C, 0xFF5E}, {}};
 
 const btkUnitChange* changesOf(int32_t row) {
-  if (row == BTK_ENC_GB2312) return kChinese;
-  return btkIsEucJp(btk_encoding_row(row)) ? kJapanese : nullptr;
+  return btkIsEucJp(btk_encoding_row(row)) ? kJapaneseChanges : nullptr;
 }
 
 // U+FFFD in each form of Unicode, from UTF-8 on.
@@ -34,6 +32,7 @@ constexpr std::string_view kReplacement[] = {{"\xEF\xBF\xBD", 3},
 btkSubstContext missingFrom(int32_t encoding, uint32_t substitute) {
   btkSubstContext context(btk_encoding_row(encoding), substitute, nullptr);
   context.changes = changesOf(encoding);
+  context.keepsBytes = true;
   const bool isByte = context.callback() == fromu_cb_subst && context.length == 1;
   if (context.row->is_unicode && !(isByte && context.row->unit_size == 1)) {
     const std::string_view bytes = kReplacement[std::max(encoding, 1) - 1];
@@ -163,4 +162,11 @@ btkStatus btk_uconv_convert_ex(btkUConverter* target, char** to, char* toEnd, bt
   if (toEnd - *to < zeros) return BTK_E_BUFFER_OVERFLOW;
   memset(*to, 0, zeros);
   return BTK_E_OK;
+}
+
+btkStatus btk_uconv_convert(btkUConverter* target, char** to, char* toEnd, btkUConverter* source,
+                            const char** from, const char* fromEnd, bool isFirst, bool isLast,
+                            bool isTerminated) {
+  return btk_uconv_convert_ex(target, to, toEnd, source, from, fromEnd, nullptr, isFirst, isLast,
+                              isTerminated);
 }

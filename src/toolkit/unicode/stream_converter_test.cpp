@@ -198,13 +198,22 @@ TEST(StreamConverter, WhatFilesHoldStays) {
   }
 }
 
-// Dashes and other signs have two places in Unicode, of which Windows and ICU know one each.
 TEST(StreamConverter, AFileIsWrittenAsItWasRead) {
   const struct {
+    const char* name;
     int32_t encoding;
     const char* text;
-  } cases[] = {{BTK_ENC_GB2312, "\xA1\xAA"}, {BTK_ENC_EUC_JP_OLD, "\xA1\xBD\xA1\xC2\xA1\xDD"}};
+  } cases[] = {
+      {"a dash", BTK_ENC_GB2312, "\xA1\xAA"},
+      {"signs with two places in Unicode", BTK_ENC_EUC_JP_OLD, "\xA1\xBD\xA1\xC2\xA1\xDD"},
+      {"what only Windows has", BTK_ENC_EUC_JP_OLD, "\xAD\xA1\xAD\xEA\xAD\xB7"},
+      {"the same in Chinese", BTK_ENC_GB2312, "\xE9\x46\x81\x80"},
+      {"the same in Korean", BTK_ENC_EUC_KR, "\x8C\x63"},
+      {"Euro signs", BTK_ENC_GB2312, "\x80"},
+      {"a byte without a meaning", BTK_ENC_LATIN1 + 7, "\xE0\xC0"},
+  };
   for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
     const Converter file(c.encoding, '?');
     char16_t units[10];
     char16_t* end = units;

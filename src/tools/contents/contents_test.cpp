@@ -7,6 +7,7 @@
 
 #include <chrono>
 #include <string>
+#include <vector>
 
 #include "platform/plat/test_folder.h"
 
@@ -43,15 +44,20 @@ TEST_F(Contents, TheExamplesOfThePageAboutModelsConvert) {
   std::ifstream stream(DOCS "/models.md");
   const std::string page(std::istreambuf_iterator<char>(stream), {});
   const std::string start = "`:\n\n```json\n";
-  int examples = 0;
-  for (size_t at = 0; (at = page.find(start, at)) != std::string::npos; examples++) {
+  std::vector<std::string> names;
+  for (size_t at = 0; (at = page.find(start, at)) != std::string::npos;) {
     const size_t name = page.rfind('`', at - 1) + 1;
     const size_t text = at + start.size();
-    folder_.write(page.substr(name, at - name), page.substr(text, page.find("```", text) - text));
+    names.push_back(page.substr(name, at - name));
+    folder_.write(names.back(), page.substr(text, page.find("```", text) - text));
     at = text;
   }
-  ASSERT_EQ(examples, 3);
-  EXPECT_EQ(convert("frame.asm"), 1) << "the host of the page fails at some calls";
+  EXPECT_EQ(names.size(), 11u);
+  for (const std::string& name : names) {
+    if (name == "host.json") continue;
+    EXPECT_EQ(convert(name), 0) << errors_;
+  }
+  EXPECT_EQ(convert("frame.asm"), 0) << errors_;
   EXPECT_THAT(output_, AllOf(HasSubstr("wedge.prt       3          4  40 x 30 x 20  frame.ol\n"),
                              HasSubstr("1 part in 3 places, 12 triangles")));
   EXPECT_THAT(errors_, HasSubstr("Processing wedge.prt\n"));

@@ -38,7 +38,6 @@
 #include "structure/dvf/module.h"
 #include "structure/dvf/names/naming.h"
 #include "structure/dvf/names/output_files.h"
-#include "structure/dvf/output/output.h"
 #include "structure/dvf/shapes/attribute_group.h"
 #include "structure/dvf/source.h"
 #include "structure/dvf/states/state_item.h"
@@ -170,7 +169,8 @@ class Writer {
 
   // The name of a file as this one refers to it.
   std::string reference(const char* fileName) const {
-    return dvfFileOutputReference(file_, outputName_, fileName);
+    return dvfFileOutputReference(file_, DVF_FOLDER_VIEWER, file_->outputName, DVF_FOLDER_VIEWER,
+                                  fileName);
   }
 
   void putSource(const dvfAssembly* node, int32_t component) {
@@ -329,9 +329,8 @@ class Writer {
       dpgWarning(1, "ED Writer: Got template library without a name\n");
       return;
     }
-    const dpgOwned<char> relative(
-        dvfFileNameRelative(outputName_.c_str(), dpgEmptyIfNull(library->source->outputName)));
-    putText('L', component, fromDapi(relative.get()) + ".ed");
+    const std::string name = dvfFileLinkReference(file_, DVF_FOLDER_VIEWER, library->source);
+    putText('L', component, fromDapi(name.c_str()) + ".ed");
   }
 
   // ---- The tree

@@ -32,7 +32,7 @@
 
 namespace {
 
-enum ErrorCode : int32_t { CANT_OPEN = 11221, CANT_WRITE = 11222 };
+enum : int32_t { CANT_OPEN = 11221, CANT_WRITE = 11222 };
 
 template <class T>
 void put(std::string* bytes, T value) {
@@ -106,7 +106,7 @@ void putGroup(std::string* bytes, int number, const dotGroup* group, const dvfBo
 
 int dvfGbfShapeWrite(dvfFile* file, dvfAssembly* node) {
   if (!node->shape) return -1;
-  const std::string name = writers::shapePath(file, node, "qavconnect", "gbf");
+  const std::string name = writers::shapePath(file, node, DVF_FOLDER_LISTING, "gbf");
   std::string bytes;
   putHeader(&bytes);
   int count = 0;

@@ -139,18 +139,27 @@ Stroke Pens::strokeOf(const dappAppearance* appearance) const {
 }
 
 std::string Pens::change(const Stroke& stroke) {
+  const auto monitor = [](const char* format, auto... values) {
+    dpgMonitor(dvfModule, DVF_MONITOR_SHAPE_RECORDS, format, values...);
+  };
   std::string text;
-  if (stroke.pen != current_.pen) text += "SP" + std::to_string(stroke.pen);
-  if (stroke.width != current_.width) text += "PW" + decimal(stroke.width * 1000.0, 4);
+  if (stroke.pen != current_.pen) {
+    monitor("Setting pen to %d\n", stroke.pen);
+    text += "SP" + std::to_string(stroke.pen);
+  }
+  if (stroke.width != current_.width) {
+    monitor("Setting line width to %g\n", stroke.width);
+    text += "PW" + decimal(stroke.width * 1000.0, 4);
+  }
   if (stroke.lineType == 0) {
-    if (current_.lineType != 0) text += "LT;";
+    if (current_.lineType != 0) {
+      monitor("Setting line type to 0\n");
+      text += "LT;";
+    }
   } else if (stroke.lineType != current_.lineType || stroke.length != current_.length) {
+    monitor("Setting line type to %d %g\n", stroke.lineType, stroke.length);
     text +=
         "LT" + std::to_string(stroke.lineType) + "," + decimal(stroke.length * 1000.0, 4) + ",1";
-  }
-  if (!text.empty()) {
-    dpgMonitor(dvfModule, DVF_MONITOR_SHAPE_RECORDS, "Setting pen %d, width %g, line type %d %g\n",
-               stroke.pen, stroke.width, stroke.lineType, stroke.length);
   }
   current_ = stroke;
   return text;

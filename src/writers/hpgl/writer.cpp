@@ -30,7 +30,7 @@
 
 namespace {
 
-enum ErrorCode : int32_t { CANT_OPEN = 11104, CANT_WRITE = 11106 };
+enum : int32_t { CANT_OPEN = 11104, CANT_WRITE = 11106 };
 
 // ---- The view
 

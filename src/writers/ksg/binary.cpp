@@ -49,9 +49,9 @@ Window windowOf(const std::vector<Primitives>& primitives, int listWidth) {
   return {widthOf(uint64_t{high} + 1) <= width ? 0 : low, width};
 }
 
-class Writer {
+class BinaryWriter {
  public:
-  explicit Writer(const Scene& scene) : scene_(scene) {}
+  explicit BinaryWriter(const Scene& scene) : scene_(scene) {}
 
   std::string write() {
     open(SECTION);
@@ -281,6 +281,6 @@ class Writer {
 
 }  // namespace
 
-std::string binarySection(const Scene& scene) { return Writer(scene).write(); }
+std::string binarySection(const Scene& scene) { return BinaryWriter(scene).write(); }
 
 }  // namespace ksg

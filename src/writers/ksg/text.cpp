@@ -32,9 +32,9 @@ std::string attribute(const char* name, const float* values, int count) {
 
 std::string flag(const char* name, bool isSet) { return isSet ? attribute(name, "true") : ""; }
 
-class Writer {
+class TextWriter {
  public:
-  explicit Writer(const Scene& scene) : scene_(scene) {}
+  explicit TextWriter(const Scene& scene) : scene_(scene) {}
 
   std::string write() {
     text_ = "<KS_FILE type=\"KSG\" version=\"0100\">\n";
@@ -166,6 +166,6 @@ class Writer {
 
 }  // namespace
 
-std::string textFile(const Scene& scene) { return Writer(scene).write(); }
+std::string textFile(const Scene& scene) { return TextWriter(scene).write(); }
 
 }  // namespace ksg

@@ -3,6 +3,7 @@
 #include "foundation/dfu/file.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/monitor.h"
+#include "platform/plat/error.h"
 #include "structure/dvf/assembly/assembly.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/module.h"
@@ -11,7 +12,13 @@
 
 namespace {
 
-enum ErrorCode : int32_t { CANT_OPEN = 11163, CANT_WRITE = 11164, TOO_LARGE = 11204 };
+enum : int32_t {
+  CANT_OPEN = 11163,
+  CANT_WRITE_INDEX = 11164,
+  CANT_START_SECTION = 11201,
+  CANT_REWRITE_HEADER = 11204,
+  CANT_WRITE_SECTION = 11205,
+};
 
 void writeHeader(dfuFile* stream, int64_t start, int64_t size) {
   dfuFileWriteString(stream, ksg::kMagic);
@@ -24,15 +31,29 @@ void writeHeader(dfuFile* stream, int64_t start, int64_t size) {
   dfuFileWriteUInt(stream, static_cast<uint32_t>(size));
 }
 
-// The header tells the size of the section, which is known once it is compressed.
-bool writeBinary(dfuFile* stream, const std::string& section) {
+// The header tells the size of the section, which is known once it is compressed. False after a
+// report.
+bool writeBinary(dfuFile* stream, const std::string& path, const std::string& section) {
+  const auto fail = [&](int32_t code, const char* what) {
+    dpgError(code, 1, "Failed to write %s of [%s]: %s\n", what, path.c_str(),
+             plat::ErrorText(dfuFileWriteError(stream)).c_str());
+    return false;
+  };
   int64_t start = 0, end = 0;
   writeHeader(stream, 0, 0);
-  dfuFileWriteReopenSection(stream, DFU_COMPRESSED, -1, &start);
+  if (dfuFileWriteReopenSection(stream, DFU_PLAIN, -1, &start) != 0) {
+    return fail(CANT_WRITE_INDEX, "index");
+  }
+  if (dfuFileWriteReopenSection(stream, DFU_COMPRESSED, -1, nullptr) != 0) {
+    return fail(CANT_START_SECTION, "start");
+  }
   dfuFileWrite(stream, static_cast<int64_t>(section.size()), 1, section.data());
-  dfuFileWriteReopenSection(stream, DFU_PLAIN, 0, &end);
+  if (dfuFileWriteReopenSection(stream, DFU_PLAIN, 0, &end) != 0) {
+    return fail(CANT_WRITE_SECTION, "bodies");
+  }
   if (end - start > UINT32_MAX) {
-    dpgError(TOO_LARGE, 1, "Failed to rewrite KSG1 header: the file is larger than it can tell\n");
+    dpgError(CANT_REWRITE_HEADER, 1,
+             "Failed to rewrite KSG1 header: the file is larger than it can tell\n");
     return false;
   }
   writeHeader(stream, start, end - start);
@@ -44,17 +65,16 @@ bool writeBinary(dfuFile* stream, const std::string& section) {
 int dvfKsgShapeWrite(dvfFile* file, dvfAssembly* node) {
   if (!node->shape) return 0;
   const bool isText = file->outputFlags & DVF_OUTPUT_ASCII_OL;
-  const std::string name = writers::shapePath(file, node, "olfiles", "ksg");
+  const std::string name = writers::shapePath(file, node, DVF_FOLDER_VIEWER, "ksg");
   dpgMonitor(dvfModule, DVF_MONITOR_SHAPE_SECTIONS, "Writing %sKSG file -> [%s]\n",
              isText ? "Ascii " : "", name.c_str());
   const ksg::Scene scene = ksg::sceneOf(file, node->shape);
   const std::string content = isText ? ksg::textFile(scene) : ksg::binarySection(scene);
-  const bool good =
-      isText ? writers::saveFile(file, DVF_OUTPUT_FILE_SHAPE, name, content, CANT_OPEN, CANT_WRITE)
-             : writers::saveFile(
-                   file, DVF_OUTPUT_FILE_SHAPE, name,
-                   [&](dfuFile* stream) { return writeBinary(stream, content); }, CANT_OPEN,
-                   CANT_WRITE);
+  const auto write = [&](dfuFile* stream) { return writeBinary(stream, name, content); };
+  const bool good = isText ? writers::saveFile(file, DVF_OUTPUT_FILE_SHAPE, name, content,
+                                               CANT_OPEN, CANT_WRITE_SECTION)
+                           : writers::saveFile(file, DVF_OUTPUT_FILE_SHAPE, name, write, CANT_OPEN,
+                                               CANT_REWRITE_HEADER);
   dpgMonitor(dvfModule, DVF_MONITOR_SHAPE_SECTIONS, "Writing complete (%d)\n", good ? 0 : -1);
   return good ? 0 : -1;
 }

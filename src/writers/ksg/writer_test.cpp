@@ -89,6 +89,12 @@ TEST_F(Ksg, Binary) {
             "0000000000000000");
 }
 
-TEST_F(Ksg, AFullDiskFailsTheJob) { expectFailureOnAFullDisk(dvfKsgShapeWrite, "frame.ksg"); }
+TEST_F(Ksg, AFullDiskFailsTheJob) {
+  expectFailureOnAFullDisk(dvfKsgShapeWrite, "frame.ksg");
+  EXPECT_EQ(dpgErrorGetLastCode(), 11164);  // within the header
+  const FullDisk disk(40);
+  EXPECT_EQ(dvfKsgShapeWrite(file.get(), node), -1);
+  EXPECT_EQ(dpgErrorGetLastCode(), 11205);
+}
 
 }  // namespace

@@ -5,7 +5,6 @@
 #include "foundation/dpg/convert.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/filename.h"
-#include "foundation/dpg/memory.h"
 #include "foundation/dpg/text.h"
 #include "geometry/dmd/matrix.h"
 #include "structure/dvf/assembly/alt_rep.h"
@@ -17,7 +16,6 @@
 #include "structure/dvf/driver_hooks.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/names/output_files.h"
-#include "structure/dvf/output/output.h"
 #include "structure/dvf/source.h"
 #include "writers/kss/context.h"
 
@@ -265,10 +263,7 @@ bool writeProxy(Context* context, const dvfAssembly* node) {
     return false;
   }
 
-  char* relative =
-      dvfFileNameRelative(context->outputName.c_str(), dpgEmptyIfNull(source.outputName));
-  const std::string name = std::string(dpgEmptyIfNull(relative)) + ".kss";
-  free(relative);
+  const std::string name = dvfFileLinkReference(context->file, DVF_FOLDER_VIEWER, &source) + ".kss";
   element.text(0, "file_name", system(name.c_str()));
   const int32_t mode = dvfDriver.singleLevelModeGet();
   if (mode == kSingleLevel || mode == kViewSingle) {

@@ -13,6 +13,7 @@
 
 #include "foundation/dpg/charset.h"
 #include "foundation/dpg/convert.h"
+#include "structure/dvf/file.h"
 #include "structure/dvf/names/output_files.h"
 #include "writers/kss/encoding.h"
 #include "writers/kss/state_file.h"
@@ -118,7 +119,8 @@ inline const char* dapi(const char* text) { return dpgStringDapiToUtf8(text); }
 
 // How this file refers to another one of the job.
 inline std::string reference(const Context& context, const char* name) {
-  return dvfFileOutputReference(context.file, context.outputName, name);
+  return dvfFileOutputReference(context.file, DVF_FOLDER_VIEWER, context.file->outputName,
+                                DVF_FOLDER_VIEWER, name);
 }
 
 // Where the attributes of a group go.

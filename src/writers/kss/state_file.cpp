@@ -7,6 +7,7 @@
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/text.h"
 #include "foundation/drcp/recipe.h"
+#include "geometry/dm/collect.h"
 #include "platform/plat/error.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/names/output_files.h"
@@ -120,17 +121,21 @@ bool writeStates(StateWriter* writer, const dvfState* state) {
   return true;
 }
 
+struct AppearanceLinks {
+  static const dvfStateNode* tree(const dvfState* state) { return state->nodes.first; }
+  static const dvfState* next(const dvfState* state) { return dvfStateNext(state); }
+  static const dvfStateNode* next(const dvfStateNode* node) { return dvfStateNodeNext(node); }
+  static const dvfAppearanceState* entries(const dvfStateNode* node) {
+    return dvfStateNodeDetailsGet(node).appearances;
+  }
+  static const dappAppearance* object(const dvfAppearanceState* look) { return look->appearance; }
+};
+
 // Only combined states have a table; without one no entry names a colour.
 bool writeAppearances(StateWriter* writer, const dvfStateItem* item) {
   if (item->kind != DVF_STATE_KIND_COMBINED) return true;
-  for (const dvfState* state = item->group->states; state; state = dvfStateNext(state)) {
-    for (const dvfStateNode* node = state->nodes.first; node; node = dvfStateNodeNext(node)) {
-      const dvfAppearanceState* look = dvfStateNodeDetailsGet(node).appearances;
-      for (; look; look = look->next) {
-        if (look->appearance) writer->appearances.add(look->appearance);
-      }
-    }
-  }
+  const dvfState* states = item->group->states;
+  dmCollectUnique<AppearanceLinks>(&writer->appearances, states);
   return writer->appearances.isEmpty() || writer->appearances.write(&writer->output);
 }
 

@@ -20,7 +20,6 @@
 #include "foundation/dpg/attributes.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/filename.h"
-#include "foundation/dpg/memory.h"
 #include "foundation/dpg/monitor.h"
 #include "foundation/dpg/text.h"
 #include "geometry/dm/quaternion.h"
@@ -29,7 +28,6 @@
 #include "structure/dvf/assembly/assembly_details.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/module.h"
-#include "structure/dvf/output/output.h"
 #include "structure/dvf/shapes/attribute_group.h"
 #include "structure/dvf/source.h"
 #include "writers/shared/output_file.h"
@@ -37,9 +35,10 @@
 
 namespace {
 
-enum ErrorCode : int32_t { CANT_OPEN = 11223, CANT_WRITE = 11224, NO_NAME = 11225 };
+enum : int32_t { CANT_OPEN = 11223, CANT_WRITE = 11224, NO_NAME = 11225 };
 
 constexpr double kSameScale = 0.0001;
+constexpr char kListing[] = "_ps";
 constexpr char kNoPlace[] = "ORIENTATION 0.0 0.0 0.0 0.0 0.0 0.0";
 
 // What ends a line or a field becomes another sign.
@@ -123,7 +122,11 @@ std::string Listing::itemOf(const dvfAssembly* node) const {
       !node->shapeFileName && definition && !(definition->flags & DVF_ASSEMBLY_LIBRARY);
   const dvfAssembly* owner = isOfDefinition ? definition : node;
   if (!owner->shapeFileName || (owner->flags & DVF_ASSEMBLY_NO_TRIANGLES)) return "";
-  std::string path = std::string(dpgEmptyIfNull(file_->outputName)) + "/" + owner->shapeFileName;
+  // The product, and the shape as seen from it.
+  const char* product = dpgEmptyIfNull(file_->outputName);
+  std::string path = std::string(dpgFileNameSkipPath(product)) + "/" +
+                     dvfFileOutputReference(file_, DVF_FOLDER_LISTING, product, DVF_FOLDER_LISTING,
+                                            owner->shapeFileName);
   const size_t name = path.rfind('/');
   path.resize(std::max(std::min(path.rfind('.'), path.size()), name));
   if (path.substr(name) == "/_pd") path.resize(name);
@@ -152,10 +155,7 @@ bool Listing::putComponent(const dvfAssembly* node, const std::string& parent, s
 
   std::string item;
   if (definition && (definition->flags & DVF_ASSEMBLY_LIBRARY) && definition->source) {
-    const char* from = file_->rootSource ? file_->rootSource->outputName : nullptr;
-    const dpgOwned<char> path(
-        dvfFileNameRelative(dpgEmptyIfNull(from), dpgEmptyIfNull(definition->source->outputName)));
-    item = path.get();
+    item = dvfFileLinkReference(file_, DVF_FOLDER_LISTING, definition->source);
     while (item.starts_with("../")) item.erase(0, 3);
     item.resize(std::min(item.rfind('/'), item.size()));
     put("TYPE T PS Y");
@@ -204,10 +204,9 @@ bool Listing::putChildren(const std::vector<dvfAssembly*>& children, const std::
 }  // namespace
 
 int dvfPsWrite(dvfFile* file) {
-  const dpgOwned<char> name(dpgFileNameCreateInQavconnect(
-      file->outputDirectory, file->useSubDirectories, file->outputSubDirectory, "_ps", nullptr));
+  const std::string name = dvfFileOutputPath(file, kListing, nullptr, DVF_FOLDER_LISTING);
   Listing listing(file);
   return (!file->top || listing.putComponent(file->top, "NULL", 1)) &&
-         writers::saveFile(file, DVF_OUTPUT_FILE_STRUCTURE, name.get(), listing.text(), CANT_OPEN,
+         writers::saveFile(file, DVF_OUTPUT_FILE_STRUCTURE, name, listing.text(), CANT_OPEN,
                            CANT_WRITE);
 }

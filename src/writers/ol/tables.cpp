@@ -9,10 +9,12 @@
 #include "mesh/dot/octree.h"
 #include "structure/dapp/appearance.h"
 #include "structure/dapp/file.h"
+#include "structure/dvf/assembly/assembly.h"
 #include "structure/dvf/assembly/assembly_details.h"
 #include "structure/dvf/dump.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/module.h"
+#include "structure/dvf/names/output_place.h"
 #include "structure/dvf/shapes/body.h"
 #include "structure/dvf/shapes/feature.h"
 #include "structure/dvf/shapes/shape.h"
@@ -35,7 +37,7 @@ void writeCopyrights(Context* context) {
   }
 }
 
-MaterialRecord recordOf(const dappMaterial& material) {
+MaterialRecord recordOf(const Context&, const dappMaterial& material) {
   return {.ambient = std::to_array(material.ambient),
           .diffuse = std::to_array(material.diffuse),
           .specular = std::to_array(material.specular),
@@ -44,8 +46,13 @@ MaterialRecord recordOf(const dappMaterial& material) {
           .opacity = material.opacity};
 }
 
-TextureRecord recordOf(const dappTexture& texture) {
-  return {.imageMap = text(texture.name),
+TextureRecord recordOf(const Context& context, const dappTexture& texture) {
+  // Shapes and pictures can have folders of their own.
+  const auto pictureOf = [&context](const char* name) {
+    return dvfFileOutputReference(context.file, DVF_FOLDER_VIEWER, context.node->shapeFileName,
+                                  DVF_FOLDER_TEXTURE, name);
+  };
+  return {.imageMap = texture.name ? text(pictureOf(texture.name).c_str()) : std::nullopt,
           .detailMap = text(texture.fileName),
           .matrix = unlessIdentity(texture.matrix),
           .minify = static_cast<uint8_t>(texture.minify),
@@ -58,17 +65,17 @@ TextureRecord recordOf(const dappTexture& texture) {
 template <class Part>
 class PartTable {
  public:
-  explicit PartTable(Output* output) : output_(output) {}
+  explicit PartTable(Context* context) : context_(context) {}
 
   int32_t placeOf(const Part* part) {  // -1 for null
     if (!part) return -1;
     const auto [place, isNew] = places_.emplace(part, static_cast<int32_t>(places_.size()));
-    if (isNew) write(output_, recordOf(*part), place->second);
+    if (isNew) write(&context_->output, recordOf(*context_, *part), place->second);
     return place->second;
   }
 
  private:
-  Output* output_;
+  Context* context_;
   std::unordered_map<const Part*, int32_t> places_;
 };
 
@@ -82,8 +89,8 @@ void writeAppearances(Context* context) {
     return a->order < b->order;
   });
   Output* output = &context->output;
-  PartTable<dappMaterial> materials(output);
-  PartTable<dappTexture> textures(output);
+  PartTable<dappMaterial> materials(context);
+  PartTable<dappTexture> textures(context);
   for (size_t i = 0; i < used.size(); i++) {
     const dappAppearance* appearance = used[i];
     const auto place = static_cast<int32_t>(i);

@@ -26,7 +26,7 @@
 namespace ol4 {
 namespace {
 
-enum ErrorCode : int32_t { CANT_OPEN = 11106, CANT_WRITE = 11107 };
+enum : int32_t { CANT_OPEN = 11106, CANT_WRITE = 11107 };
 
 using Colour = std::array<float, 3>;
 constexpr Colour kGrey = {0.8f, 0.8f, 0.8f};
@@ -242,7 +242,7 @@ void addNormals(const dvfShape* shape) {
 int dvfOlWriteV4(dvfFile* file, dvfAssembly* node) {
   if (!node->shape) return -1;
   const bool isText = file->outputFlags & DVF_OUTPUT_ASCII_OL;
-  const std::string name = writers::shapePath(file, node, "olfiles", "ol");
+  const std::string name = writers::shapePath(file, node, DVF_FOLDER_VIEWER, "ol");
   dpgMonitor(dvfModule, DVF_MONITOR_SHAPE_FILES,
              "Writing Shape for Assembly [%s] to OL v4 file [%s]\n", dpgEmptyIfNull(node->name),
              name.c_str());

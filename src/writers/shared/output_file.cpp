@@ -7,8 +7,6 @@
 #include "foundation/dpg/charset.h"
 #include "foundation/dpg/convert.h"
 #include "foundation/dpg/error.h"
-#include "foundation/dpg/filename.h"
-#include "foundation/dpg/memory.h"
 #include "foundation/dpg/text.h"
 #include "platform/plat/error.h"
 #include "structure/dvf/assembly/assembly.h"
@@ -41,18 +39,15 @@ bool saveFile(dvfFile* file, dvfOutputKind kind, const std::string& path,
   }
   const bool good = write(stream);
   if (dfuFileFinish(stream, good)) return true;
-  if (!good && errno == 0) return false;
+  if (!good) return false;
   dpgError(writeError, 1, "Failed to write [%s]: %s\n", path.c_str(),
            plat::ErrorText(errno).c_str());
   return false;
 }
 
-std::string shapePath(const dvfFile* file, const dvfAssembly* node, const char* subFolder,
+std::string shapePath(const dvfFile* file, const dvfAssembly* node, dvfOutputFolder folder,
                       const char* extension) {
-  const dpgOwned<char> path(dpgFileNameCreateInSubDir(
-      file->outputDirectory, file->useSubDirectories ? subFolder : nullptr,
-      file->outputSubDirectory, node->shapeFileName, nullptr));
-  std::string name = path.get();
+  std::string name = dvfFileOutputPath(file, node->shapeFileName, nullptr, folder);
   if (name.ends_with(".???")) name.replace(name.size() - 3, 3, extension);
   return name;
 }

@@ -25,9 +25,8 @@ bool saveFile(dvfFile* file, dvfOutputKind kind, const std::string& path,
               const std::function<bool(dfuFile*)>& write, int32_t openError, int32_t writeError,
               bool compressed = false);
 
-// Where the node's shape goes in a format that has a sub-folder of its own ("geometry"), which is
-// used when the recipe sorts files into folders.
-std::string shapePath(const dvfFile* file, const dvfAssembly* node, const char* subFolder,
+// The full name of the file for the node's shape in a format that has this folder and extension.
+std::string shapePath(const dvfFile* file, const dvfAssembly* node, dvfOutputFolder folder,
                       const char* extension);
 
 // The name by which files refer to the material file of the job.

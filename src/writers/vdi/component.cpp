@@ -17,7 +17,6 @@
 #include "foundation/dpg/attributes.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/filename.h"
-#include "foundation/dpg/memory.h"
 #include "foundation/dpg/text.h"
 #include "geometry/dm/quaternion.h"
 #include "geometry/dmd/matrix.h"
@@ -27,7 +26,6 @@
 #include "structure/dvf/assembly/key_frames.h"
 #include "structure/dvf/assembly/overrides.h"
 #include "structure/dvf/file.h"
-#include "structure/dvf/output/output.h"
 #include "structure/dvf/shapes/attribute_group.h"
 #include "structure/dvf/source.h"
 #include "structure/dvf/units.h"
@@ -39,7 +37,7 @@
 namespace vdi {
 namespace {
 
-enum ErrorCode : int32_t { NO_NAME = 11158 };
+enum : int32_t { NO_NAME = 11158 };
 
 constexpr char kConstraints[] =
     "Constraints {\n"
@@ -162,9 +160,8 @@ bool Scene::putNode(const dvfAssembly* node, Pass pass, const Id& prefix) {
     text_ += settings_.inserts.library;
   } else {
     if (!libraryFile(node)) return true;
-    const char* source = file_->rootSource ? file_->rootSource->outputName : nullptr;
-    const dpgOwned<char> path(dvfFileNameRelative(dpgEmptyIfNull(source), libraryFile(node)));
-    open("UseLibrary (File=\"" + escapedName(writers::languageText(path.get())) + "\") ");
+    const std::string path = dvfFileLinkReference(file_, DVF_FOLDER_SCENE, node->source);
+    open("UseLibrary (File=\"" + escapedName(writers::languageText(path.c_str())) + "\") ");
     close();
     return true;
   }
@@ -314,7 +311,7 @@ void Scene::putVisual(const Component& c) {
   if (!shape && !appearance && !hidden) return;
   open("Visual ");
   if (shape) {
-    const std::string path = pathTo(shape);
+    const std::string path = pathTo(DVF_FOLDER_GEOMETRY, shape);
     put("Geometry {\"" + escaped(path.substr(0, path.rfind('.'))) + "\"}");
   }
   if (appearance && appearance->name) {

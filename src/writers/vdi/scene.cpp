@@ -11,7 +11,6 @@
 
 #include <cstdio>
 #include <cstring>
-#include <ctime>
 
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/filecopy.h"
@@ -25,6 +24,7 @@
 #include "structure/dvf/file.h"
 #include "structure/dvf/module.h"
 #include "structure/dvf/names/output_files.h"
+#include "structure/dvf/output/time_stamp.h"
 #include "structure/dvf/source.h"
 #include "writers/shared/output_file.h"
 #include "writers/shared/tree.h"
@@ -34,7 +34,7 @@
 namespace vdi {
 namespace {
 
-enum ErrorCode : int32_t { CANT_WRITE = 11159 };
+enum : int32_t { CANT_WRITE = 11159 };
 
 constexpr char kLights[] = R"(Assembly (Name="vdiAmbientLight") {
   Light {
@@ -53,15 +53,6 @@ Assembly (Name="vdiDirectLight") {
 }
 
 )";
-
-std::string timeStamp() {
-  const time_t now = time(nullptr);
-  tm local;
-  char stamp[32];
-  localtime_r(&now, &local);
-  strftime(stamp, sizeof stamp, "%Y%m%d%H%M%S", &local);
-  return stamp;
-}
 
 char dependencyLetter(int32_t kind) {
   if (dvfIsTextureKind(kind)) return 'T';
@@ -163,10 +154,9 @@ void Scene::put(std::string_view lines) {
   }
 }
 
-std::string Scene::pathTo(const char* name) const {
-  std::string path = dpgEmptyIfNull(file_->outputSubDirectory);
-  if (!path.empty() && path.back() != '/') path += '/';
-  return path + name;
+std::string Scene::pathTo(dvfOutputFolder folder, const char* name) const {
+  return dvfFileOutputReference(file_, DVF_FOLDER_SCENE, dpgEmptyIfNull(file_->outputName), folder,
+                                name);
 }
 
 void Scene::putHeader() {
@@ -190,7 +180,7 @@ void Scene::putHeader() {
     comment(std::string("source=") + name.get());
   }
   comment(std::string("recipe=") + dpgEmptyIfNull(file_->recipe->fileName));
-  comment("time=" + timeStamp());
+  comment("time=" + dvfTimeStampNow());
   int count = 0;
   for (const dvfSource* source = file_->sources; source; source = source->next) {
     if (source == root || !source->path) continue;
@@ -205,8 +195,8 @@ void Scene::putHeader() {
 bool Scene::write() {
   putHeader();
   if (file_->appearances && file_->appearances->appearances.first) {
-    put("UseLibrary (File=\"" + escaped(pathTo(dpgEmptyIfNull(file_->outputName))) +
-        "\"; Type=MaterialsFile ){\n}");
+    const std::string name = pathTo(DVF_FOLDER_MATERIAL, dpgEmptyIfNull(file_->outputName));
+    put("UseLibrary (File=\"" + escaped(name) + "\"; Type=MaterialsFile ){\n}");
     if (dbgfMaterialWrite(file_, file_->appearances) != 0) return false;
   }
   const Id prefix = version_ == 3 ? Id() : Id("");
@@ -224,9 +214,8 @@ bool Scene::write() {
 }  // namespace vdi
 
 int dvfVdiWrite(dvfFile* file, int version) {
-  const dpgOwned<char> name(dpgFileNameCreateInVdifiles(
-      file->outputDirectory, file->useSubDirectories, nullptr, file->outputName, 0));
+  const std::string name = dvfFileOutputPath(file, file->outputName, "vdi", DVF_FOLDER_SCENE);
   vdi::Scene scene(file, version, vdi::readSettings(file));
-  return scene.write() && writers::saveFile(file, DVF_OUTPUT_FILE_STRUCTURE, name.get(),
-                                            scene.text(), vdi::CANT_WRITE, vdi::CANT_WRITE);
+  return scene.write() && writers::saveFile(file, DVF_OUTPUT_FILE_STRUCTURE, name, scene.text(),
+                                            vdi::CANT_WRITE, vdi::CANT_WRITE);
 }

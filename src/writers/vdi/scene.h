@@ -8,6 +8,8 @@
 #include <unordered_set>
 #include <vector>
 
+#include "structure/dvf/names/output_place.h"
+
 struct dappAppearance;
 struct dpgAttrList;
 struct dvfAssembly;
@@ -91,7 +93,7 @@ class Scene {
   }
 
   std::string nameOf(const dvfAssembly* node) const;
-  std::string pathTo(const char* name) const;  // of another file of the job, as scenes refer to it
+  std::string pathTo(dvfOutputFolder folder, const char* name) const;  // of another file of the job
 
   dvfFile* const file_;
   const int version_;

@@ -213,7 +213,8 @@ void writeBoundary(const dvfShape* shape, Output* output) {
 int dbgfShapeWrite(dvfFile* file, dvfAssembly* node) {
   if (!node->shape) return -1;
   const bool isText = file->outputFlags & DVF_OUTPUT_ASCII_OL;
-  const std::string name = writers::shapePath(file, node, "geometry", isText ? "vgf" : "bgf");
+  const std::string name =
+      writers::shapePath(file, node, DVF_FOLDER_GEOMETRY, isText ? "vgf" : "bgf");
   dpgMonitor(dvfModule, DVF_MONITOR_SHAPE_FILES,
              "Writing Shape for Assembly [%s] to bgf file [%s]\n", dpgEmptyIfNull(node->name),
              name.c_str());

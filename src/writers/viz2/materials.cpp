@@ -2,8 +2,6 @@
 #include <string_view>
 #include <unordered_map>
 
-#include "foundation/dpg/filename.h"
-#include "foundation/dpg/memory.h"
 #include "foundation/dpg/monitor.h"
 #include "foundation/dpg/text.h"
 #include "structure/dapp/appearance.h"
@@ -51,9 +49,14 @@ bool isAll(const float colour[3], float value) {
   return std::all_of(colour, colour + 3, [=](float part) { return part == value; });
 }
 
-void writeTexture(const dappTexture* texture, const std::string& name, Output* output) {
+void writeTexture(const dvfFile* file, const dappTexture* texture, const std::string& name,
+                  Output* output) {
   output->openTexture(name);
-  if (texture->name) output->text(TEXTURE_IMAGE, texture->name);
+  if (texture->name) {
+    output->text(TEXTURE_IMAGE,
+                 dvfFileOutputReference(file, DVF_FOLDER_MATERIAL, dpgEmptyIfNull(file->outputName),
+                                        DVF_FOLDER_TEXTURE, texture->name));
+  }
   if (texture->minify) output->mode(TEXTURE_MINIFY, texture->minify);
   if (texture->magnify) output->mode(TEXTURE_MAGNIFY, texture->magnify);
   if (texture->clampU) output->mode(TEXTURE_WRAP_U, WRAP_CLAMP);
@@ -99,11 +102,10 @@ int dbgfMaterialWrite(dvfFile* file, const dappFile* appearances) {
   if (!appearances) return -1;
   const bool isText = file->outputFlags & DVF_OUTPUT_ASCII_OL;
   const std::string base = dpgEmptyIfNull(file->outputName);
-  const dpgOwned<char> name(dpgFileNameCreateInSubDir(
-      file->outputDirectory, file->useSubDirectories ? "material" : nullptr,
-      file->outputSubDirectory, base.c_str(), isText ? "vmf" : "bmf"));
+  const std::string name =
+      dvfFileOutputPath(file, base.c_str(), isText ? "vmf" : "bmf", DVF_FOLDER_MATERIAL);
   dpgMonitor(dvfModule, DVF_MONITOR_SHAPE_FILES,
-             "Writing Appearance file for [%s] to bmf file [%s]\n", base.c_str(), name.get());
+             "Writing Appearance file for [%s] to bmf file [%s]\n", base.c_str(), name.c_str());
 
   const auto output = isText ? viz2::createTextOutput() : viz2::createBinaryOutput();
   output->header(true);
@@ -111,7 +113,7 @@ int dbgfMaterialWrite(dvfFile* file, const dappFile* appearances) {
   int count = 0;
   for (const dappTexture* t = appearances->textures.first; t; t = t->next) {
     names[t] = viz2::plainName(base.c_str()) + "_texture_" + std::to_string(++count);
-    viz2::writeTexture(t, names[t], output.get());
+    viz2::writeTexture(file, t, names[t], output.get());
   }
   // Last those that shapes add when they are written, which can be at any time.
   for (const bool builtIn : {false, true}) {
@@ -123,7 +125,7 @@ int dbgfMaterialWrite(dvfFile* file, const dappFile* appearances) {
     }
   }
   const int32_t error = isText ? 11072 : 11069;
-  const bool good = writers::saveFile(file, DVF_OUTPUT_FILE_COMPANION, name.get(), output->finish(),
-                                      error, error);
+  const bool good =
+      writers::saveFile(file, DVF_OUTPUT_FILE_COMPANION, name, output->finish(), error, error);
   return good ? 0 : -1;
 }

@@ -289,7 +289,8 @@ bool dvconComponentFilesApply(dvfFile* file) {
 int dvconXmlAddAttributes(dvfFile* file, const char* path) {
   dvconXmlFile xml(path);
   if (!xml) {
-    return dpgError(13035, 1, "dvconXmlAddAttributes unable to parse XML file %s\n", path);
+    return dpgError(13035, 1, "dvconXmlAddAttributes unable to parse XML file %s: %s\n", path,
+                    dvconXmlProblem(path).c_str());
   }
   xml.next();
   if (!xml.isStart(DVCON_WORD_PROPERTIES)) {
@@ -311,7 +312,10 @@ int dvconXmlAddAttributes(dvfFile* file, const char* path) {
 
 int dvconXmlFilterComp(dvfFile* file, const char* path) {
   dvconXmlFile xml(path);
-  if (!xml) return dpgError(13046, 1, "dvconXmlFilterComp unable to parse XML file %s\n", path);
+  if (!xml) {
+    return dpgError(13046, 1, "dvconXmlFilterComp unable to parse XML file %s: %s\n", path,
+                    dvconXmlProblem(path).c_str());
+  }
   if (xml.next() != DFU_XML_START) return dfuXmlError(xml.get(), DFU_XML_START, 0);
   const int32_t root = xml.get()->token.id;
   readFilter(file, &xml);

@@ -148,6 +148,7 @@ std::string dvconJobExtractJobFile(const std::string& archive) {
       keepThumbnailOrder(file, folder + "output");
     }
   }
+  dpgMonitor(dvconProgramState.module, DVCON_MONITOR_REQUESTS, "dvconJobExtractJobFile success\n");
   return jobFile;
 }
 

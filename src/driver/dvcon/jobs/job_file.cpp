@@ -12,6 +12,7 @@
 #include <cstdlib>
 #include <cstring>
 #include <map>
+#include <optional>
 
 #include "driver/dvcon/jobs/output_variants.h"
 #include "driver/dvcon/jobs/words.h"
@@ -45,7 +46,7 @@ void printUnknown(const dvconXmlFile* xml, const char* place) {
 void monitorToken(const dvconXmlFile* xml) {
   if (!dpgMonitorIsOn(dvconProgramState.module, DVCON_MONITOR_DETAILS)) return;
   const bool known = xml->get()->token.id != 0;
-  const std::string text = known ? dvconMasked(xml->text(), strlen(xml->text())) : "***";
+  const std::string text = known ? dvconPasswordMask(xml->text(), strlen(xml->text())) : "***";
   dpgPrint("Got token [%d , %s]\n", xml->get()->token.id, text.c_str());
 }
 
@@ -151,7 +152,7 @@ class Publish {
         break;
       case DVCON_WORD_WORKSPACE:
         job.workspace = fromUtf8(value.starts_with("wsname:") ? value.substr(7) : value);
-        echo("WorkSpace", dvconMasked(value.data(), value.size()));
+        echo("WorkSpace", dvconPasswordMask(value.data(), value.size()));
         break;
       case DVCON_WORD_RECIPE:
         run_.recipeName = fromUtf8(value);
@@ -236,7 +237,10 @@ class Publish {
       } else if (xml_->isAttribute(DVCON_WORD_OUTPUT_SUFFIX)) {
         variant.options.emplace_back("output_suffix", fromUtf8(xml_->text()));
       } else if (xml_->isStart(DVCON_WORD_OPTION)) {
-        readOption(&variant);
+        if (dvconJobOptionRead(xml_, &variant.options) != 0) {
+          dpgWarning(1, "An option of \"%s\" has no name or no value and is ignored\n",
+                     variant.key.c_str());
+        }
       } else if (xml_->type() != DFU_XML_END && !xml_->isAttribute(DVCON_WORD_DISPLAY_NAME)) {
         printUnknown(xml_, "token ");
       }
@@ -244,25 +248,6 @@ class Publish {
     add();
     if (xml_->type() == DFU_XML_ERROR) whole_ = false;
     dvconOutputVariantsSet(variants);
-  }
-
-  void readOption(dvconOutputVariant* variant) {
-    std::string name, value;
-    while (xml_->next() > 0 && xml_->type() != DFU_XML_END) {
-      monitorToken(xml_);
-      if (xml_->isAttribute(DVCON_WORD_NAME)) {
-        name = fromUtf8(dpgLowered(xml_->text()));
-      } else if (xml_->isAttribute(DVCON_WORD_VALUE)) {
-        value = fromUtf8(dpgLowered(xml_->text()));
-      } else {
-        printUnknown(xml_, "token ");
-      }
-    }
-    if (name.empty()) {
-      dpgWarning(1, "An option of \"%s\" has no name and is ignored\n", variant->key.c_str());
-    } else {
-      variant->options.emplace_back(name, value);
-    }
   }
 
   // The components that such a job only places have no content for other formats.
@@ -311,6 +296,32 @@ int runJob(dvconJobFunction job, const char* jobFile, const char* kind) {
 bool dvconJobFileKindGet() { return !dvconRunState.job.file.empty(); }
 const char* dvconJobFileGet() { return dpgNullIfEmpty(dvconRunState.job.file); }
 
+int dvconJobFileInput(dvconXmlFile* jobFile) {
+  dvconRunState.dummyDocument = false;
+  dvconRunState.testFlags = 0;
+  Publish publish(jobFile);
+  publish.read();
+  return publish.isWhole() ? 1 : 0;
+}
+
+int dvconJobOptionRead(dvconXmlFile* jobFile,
+                       std::vector<std::pair<std::string, std::string>>* options) {
+  std::optional<std::string> name, value;
+  while (jobFile->next() > 0 && jobFile->type() != DFU_XML_END) {
+    monitorToken(jobFile);
+    if (jobFile->isAttribute(DVCON_WORD_NAME)) {
+      name = fromUtf8(dpgLowered(jobFile->text()));
+    } else if (jobFile->isAttribute(DVCON_WORD_VALUE)) {
+      value = fromUtf8(dpgLowered(jobFile->text()));
+    } else {
+      printUnknown(jobFile, "token ");
+    }
+  }
+  if (!name || name->empty() || !value) return -1;
+  options->emplace_back(*name, *value);
+  return 0;
+}
+
 int dvconjobDoJob(const char* jobFile) {
   if (dvconJobFileIsTooLarge(jobFile)) {
     dvconRunState.job.withPasswords.insert(jobFile);
@@ -337,9 +348,10 @@ int dvconjobDoJob(const char* jobFile) {
     return 0;
   }
   dvconRunState.job.withPasswords.insert(jobFile);
-  dvconRunState.dummyDocument = false;
-  dvconRunState.testFlags = 0;
-  Publish publish(&xml);
-  publish.read();
-  return publish.isWhole() ? 1 : 0;
+  if (!program.publishJob) return dvconJobFileInput(&xml);
+  if (program.publishJob(&xml) == 0) {
+    dpgError(13035, 1, "The publish job [%s] has failed\n", jobFile);
+    return 0;
+  }
+  return dvconRunState.job.fileName.empty() ? DVCON_JOB_DONE : 1;
 }

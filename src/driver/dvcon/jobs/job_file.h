@@ -3,10 +3,23 @@
 #pragma once
 
 #include <string>
+#include <utility>
+#include <vector>
+
+class dvconXmlFile;
 
 // Whether the request at work came from a job file, and which; null without one.
 bool dvconJobFileKindGet();
 const char* dvconJobFileGet();
+
+// Reads the rest of a "publish" job into the run, for the driver to convert its model. 1, or 0 when the
+// job file is damaged (reported).
+int dvconJobFileInput(dvconXmlFile* jobFile);
+
+// Reads the attributes of an "option" element up to its end, and adds name and value in lower case. 0,
+// or -1 when one of them is missing: then nothing is added.
+int dvconJobOptionRead(dvconXmlFile* jobFile,
+                       std::vector<std::pair<std::string, std::string>>* options);
 
 // ---- Inside the library
 

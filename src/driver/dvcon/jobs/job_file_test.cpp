@@ -112,6 +112,10 @@ TEST_F(JobFile, OnesThatAreNoGood) {
     dvconChildCompleteCommand(-1);
   }
   EXPECT_THAT(answer, testing::HasSubstr("print and clash jobs are for other programs"));
+  EXPECT_THAT(read(cases[0].text), testing::HasSubstr("]: it holds no XML"));
+  dvconChildCompleteCommand(-1);
+  EXPECT_THAT(read(cases[1].text), testing::HasSubstr("expected token <publish>"));
+  dvconChildCompleteCommand(-1);
   EXPECT_THAT(read(cases[2].text), testing::HasSubstr("has no \"filename\""));
 }
 

@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "driver/dvcon/jobs/job_file.h"
+#include "driver/dvcon/jobs/words.h"
 #include "driver/dvcon/progress.h"
 #include "driver/dvcon/state.h"
 #include "foundation/dfu/zip.h"
@@ -70,6 +71,20 @@ int32_t fileTypeOf(const std::string& file) {
   return DVCON_FILE_UNKNOWN;
 }
 
+// What the last error says, for the end of another one; `otherwise` when there was none.
+std::string lastReason(const char* otherwise) {
+  std::string reason = dpgErrorGetLastText();
+  while (reason.ends_with('\n')) reason.pop_back();
+  return reason.empty() ? otherwise : reason;
+}
+
+// Why there is no job, by the answer of dvconjobDoJob.
+std::string reasonOf(int result, const std::string& jobFile) {
+  if (result == 1) return "its \"input\" has no \"filename\"";
+  if (result == 0) return lastReason("it is damaged");
+  return dvconJobFileIsTooLarge(jobFile) ? "it is too large" : dvconXmlProblem(jobFile.c_str());
+}
+
 std::string sourceFile(dvconJobValues* job, const std::string& jobFolder) {
   if (!job->workspace.empty()) return job->fileName;
   const std::string folder = folderOf(job->fileName);
@@ -94,9 +109,11 @@ bool dvconJobRequestRead(const std::string& jobFile, bool isArchive, dvconReques
   if (isArchive || strstr(dpgFileNameSkipPath(job.file.c_str()), ".zip")) {
     dvconMonitorLine(DVCON_MONITOR_LINES, "Zip mode is true\n");
     job.archive = job.file;
+    dpgErrorClearLast();
     job.file = dvconJobExtractJobFile(job.archive);
     if (job.file.empty()) {
-      dpgError(13049, 1, "Failed to get job file from zip job content [%s]\n", job.archive.c_str());
+      dpgError(13049, 1, "Failed to get job file from zip job content [%s]: %s\n",
+               job.archive.c_str(), lastReason("there is no .paj file in it").c_str());
       return false;
     }
   }
@@ -108,8 +125,8 @@ bool dvconJobRequestRead(const std::string& jobFile, bool isArchive, dvconReques
   }
   if (result == DVCON_JOB_REFUSED) return false;
   if (result != 1 || job.fileName.empty()) {
-    dpgError(13035, 1, "Failed to process job file [%s]%s\n", job.file.c_str(),
-             result == 1 ? ": its \"input\" has no \"filename\"" : "");
+    dpgError(13035, 1, "Failed to process job file [%s]: %s\n", job.file.c_str(),
+             reasonOf(result, job.file).c_str());
     return false;
   }
 

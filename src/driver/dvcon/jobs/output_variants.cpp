@@ -2,6 +2,7 @@
 
 #include "driver/dvcon/state.h"
 #include "foundation/dfu/zip.h"
+#include "foundation/dpg/directory.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/file.h"
 #include "foundation/dpg/filename.h"
@@ -98,6 +99,7 @@ int dvconOutputArchiveAdd(const dvfFile* file, const std::vector<std::string>& n
   dpgMonitor(dvconProgramState.module, DVCON_MONITOR_COMPLETION, "Create Zip: %s \n",
              archive.c_str());
 
+  if (dpgPathCreate(archive.c_str(), false) < 0) return -1;  // the output's name may have a folder
   std::string& begun = dvconRunState.variantArchive;
   const int status = dfuZipAddFiles(archive.c_str(), list.data(), static_cast<int32_t>(list.size()),
                                     true, begun == archive);

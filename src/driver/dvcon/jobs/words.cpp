@@ -1,6 +1,11 @@
 #include "driver/dvcon/jobs/words.h"
 
+#include <unistd.h>
+
+#include <cerrno>
+
 #include "foundation/dfu/xml.h"
+#include "platform/plat/error.h"
 #include "platform/plat/file.h"
 
 namespace {
@@ -53,6 +58,10 @@ dfuKeyword words[] = {
 };
 
 }  // namespace
+
+std::string dvconXmlProblem(const char* name) {
+  return plat::Access(name, R_OK) ? "it holds no XML" : plat::ErrorText(errno);
+}
 
 dvconXmlFile::dvconXmlFile(const char* name)
     : file_(plat::IsRegular(name) ? dfuXmlFileOpen(name, nullptr, DFU_READ, words) : nullptr) {}

@@ -1,7 +1,8 @@
-// Inside the library: elements and attributes of the XML files that come with a job.
+// Elements and attributes of the XML files that come with a job.
 #pragma once
 
 #include <cstdint>
+#include <string>
 
 #include "foundation/dfu/file.h"
 
@@ -50,6 +51,9 @@ enum dvconWord : int32_t {
   DVCON_WORD_OVERWRITE,
   DVCON_WORD_MAPPING_VERSION,
 };
+
+// Why a file can't be opened as XML, such as "No such file or directory", for the end of a message.
+std::string dvconXmlProblem(const char* name);
 
 // An XML file that is read with these words, closed when it goes. False when it can't be opened.
 class dvconXmlFile {

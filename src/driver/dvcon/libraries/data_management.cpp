@@ -63,7 +63,7 @@ std::string sourceName(const Model& model) {
                                                   model.workspace, model.part, model.form));
   const std::string name = source ? source.get() : "";
   dpgMonitor(dvconProgramState.module, DVCON_MONITOR_REQUESTS, "Downloading TQRB file: %s - %d\n",
-             dvconMasked(name.data(), name.size()).c_str(), 1);
+             dvconPasswordMask(name.data(), name.size()).c_str(), 1);
   return name;
 }
 
@@ -87,6 +87,15 @@ bool take(const drcpFile* recipe, const Model& model, int result, const char* lo
   return true;
 }
 
+// Calls the library, which may take its time, between two monitor lines.
+template <class Call>
+int callWatched(const char* function, Call call) {
+  dpgMonitor(dvconProgramState.module, DVCON_MONITOR_REQUESTS, "\n%s : Enter\n", function);
+  const int result = call();
+  dpgMonitor(dvconProgramState.module, DVCON_MONITOR_REQUESTS, "%s : Exit\n", function);
+  return result;
+}
+
 // Without the models that it refers to.
 bool takesModelAlone() {
   return dvconRunState.singleLevelMode == DVCON_LEVELS_VIEW_SINGLE && library.syncModelAlone;
@@ -95,8 +104,12 @@ bool takesModelAlone() {
 bool syncOne(const drcpFile* recipe, const Model& model, Brought* brought) {
   char* localFile = nullptr;
   char* message = nullptr;
-  const int result = (takesModelAlone() ? library.syncModelAlone : library.syncModel)(
-      sourceName(model).c_str(), &localFile, &brought->handle, library.context, &message);
+  const bool isAlone = takesModelAlone();
+  const char* function = isAlone ? "Worker_sync_model_nodependents" : "Worker_sync_model";
+  const int result = callWatched(function, [&] {
+    return (isAlone ? library.syncModelAlone : library.syncModel)(
+        sourceName(model).c_str(), &localFile, &brought->handle, library.context, &message);
+  });
   return take(recipe, model, result, localFile, message, brought);
 }
 
@@ -125,9 +138,11 @@ bool syncAll(const drcpFile* recipe, const Model& model, const std::vector<std::
   char** updated = nullptr;
   char* localFile = nullptr;
   char* message = nullptr;
-  const int result =
-      library.syncModels(sourceName(model).c_str(), names.data(), static_cast<int>(models.size()),
-                         &updated, &localFile, library.context, &message);
+  const int result = callWatched("Worker_sync_models", [&] {
+    return library.syncModels(sourceName(model).c_str(), names.data(),
+                              static_cast<int>(models.size()), &updated, &localFile,
+                              library.context, &message);
+  });
   dvconPackageSyncListSet(takeUpdated(updated));
   return take(recipe, model, result, localFile, message, brought);
 }

@@ -55,10 +55,20 @@ bool resolveAll(dvconSyncLibrary* sync) {
   dsoFileResolve(sync->library, "Worker_sync_model_nodependents", &sync->syncModelAlone);
   dsoFileResolve(sync->library, "Worker_sync_models", &sync->syncModels);
   dsoFileResolve(sync->library, "Worker_use_utf8_encoding", &sync->useUtf8);
-  return dsoFileResolve(sync->library, "Worker_initialize", &sync->initialize) &&
-         dsoFileResolve(sync->library, "Worker_sync_model", &sync->syncModel) &&
-         dsoFileResolve(sync->library, "Worker_clean_model", &sync->cleanModel) &&
-         dsoFileResolve(sync->library, "Worker_terminate", &sync->terminate);
+  const bool isWhole = dsoFileResolve(sync->library, "Worker_initialize", &sync->initialize) &&
+                       dsoFileResolve(sync->library, "Worker_sync_model", &sync->syncModel) &&
+                       dsoFileResolve(sync->library, "Worker_clean_model", &sync->cleanModel) &&
+                       dsoFileResolve(sync->library, "Worker_terminate", &sync->terminate);
+  dpgMonitor(dvconProgramState.module, DVCON_MONITOR_REQUESTS,
+             "Function address Worker_sync_model, Worker_sync_model_nodependents, "
+             "Worker_sync_models : [%p], [%p], [%p]\n",
+             reinterpret_cast<void*>(sync->syncModel),
+             reinterpret_cast<void*>(sync->syncModelAlone),
+             reinterpret_cast<void*>(sync->syncModels));
+  dpgMonitor(dvconProgramState.module, DVCON_MONITOR_REQUESTS,
+             "Function address WorkerUseUTF8Encoding : [%p]\n",
+             reinterpret_cast<void*>(sync->useUtf8));
+  return isWhole;
 }
 
 bool initialize(drcpFile* recipe, void* extra, dvconSyncLibrary* sync) {
@@ -86,6 +96,7 @@ bool initialize(drcpFile* recipe, void* extra, dvconSyncLibrary* sync) {
   if (text && text != logName.data()) dpgPrint("TQRB Log: %s\n", text);
   const char wanted = 1;
   sync->utf8 = sync->useUtf8 && dpgUtf8IsEnabled() && sync->useUtf8(&wanted) == 1;
+  monitor("TQRB worker returned support for UTF8 Encoding ", sync->utf8 ? "TRUE" : "FALSE");
   return true;
 }
 
@@ -124,7 +135,7 @@ void dvconSyncLibraryClose(dvconSyncLibrary* sync) {
 
 void dvconSyncFailureReport(const drcpFile* recipe, int result, const char* message) {
   if (message && dpgMessage.errorLevel >= 1) {
-    const std::string text = "TQRB ERROR: " + dvconMasked(message, strlen(message));
+    const std::string text = "TQRB ERROR: " + dvconPasswordMask(message, strlen(message));
     dvconServerTell(text);
     dpgPrint("%s\n", text.c_str());
   }

@@ -10,8 +10,11 @@
 #include "foundation/dpg/file.h"
 #include "foundation/dpg/filecopy.h"
 #include "foundation/dpg/filename.h"
+#include "foundation/dpg/job_files.h"
+#include "foundation/dpg/memory.h"
 #include "foundation/dpg/text.h"
 #include "platform/plat/file.h"
+#include "platform/plat/find.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/names/directory_list.h"
 #include "structure/dvf/names/output_files.h"
@@ -69,6 +72,20 @@ std::vector<std::string> dvconZipListCreate(const std::vector<std::string>& mode
   return files;
 }
 
+// Beside the package, when there is one.
+std::string archiveOf(const dvfFile* file) {
+  if (!file->packageDirectory) return dvfFileOutputPath(file, file->outputName, "kso");
+  return dpgOwned<char>(dpgFileNameBuild(file->packageDirectory, file->outputName, "kso")).get();
+}
+
+bool packFiles(const std::string& folder, const std::string& archive,
+               const std::vector<std::string>& files) {
+  std::vector<const char*> names;
+  for (const std::string& file : files) names.push_back(file.c_str());
+  return dfuZipCreateFiltered(folder.c_str(), archive.c_str(), names.data(),
+                              static_cast<int32_t>(names.size())) == 0;
+}
+
 bool packExport(const std::string& folder, const std::string& archive,
                 const std::vector<std::string>& models) {
   dvconRun& run = dvconRunState;
@@ -77,11 +94,20 @@ bool packExport(const std::string& folder, const std::string& archive,
     dpgError(13036, 1, "Failed to create list of files to zip for halden Package export.\n");
     return false;
   }
-  const std::vector<std::string> files = dvconZipListCreate(models, run.updatedFiles);
-  std::vector<const char*> names;
-  for (const std::string& file : files) names.push_back(file.c_str());
-  return dfuZipCreateFiltered(folder.c_str(), archive.c_str(), names.data(),
-                              static_cast<int32_t>(names.size())) == 0;
+  return packFiles(folder, archive, dvconZipListCreate(models, run.updatedFiles));
+}
+
+// The job fails when the user has another model of such a name there.
+bool bringModels(const std::string& folder, const std::vector<dpgJobFile>& models) {
+  std::string inTheWay;
+  if (dpgJobFilesBring(folder, models, &inTheWay)) return true;
+  dpgErrors.jobFailed = true;
+  if (!inTheWay.empty()) {
+    dpgError(13062, 1,
+             "%s is another model and stays: \"sourceOutputPath\" needs a folder without it\n",
+             inTheWay.c_str());
+  }
+  return false;
 }
 
 }  // namespace
@@ -125,6 +151,18 @@ void dvconPackageSyncListSet(const dvconUpdatedFiles& updated) {
 
 bool dvconPackageSyncListIsSet() { return dvconRunState.updatedFilesKnown; }
 
+bool dvconSourcesAdd(const dvfFile* file, const std::string& from) {
+  const dvfFile* top = dvconCommandGetTop();
+  const std::string folder((top ? top : file)->sourceOutputPath);
+  std::vector<std::string>& own = dvconRunState.gatheredSources[archiveOf(top ? top : file)];
+  std::vector<dpgJobFile> models;
+  for (const plat::FoundFile& found : plat::Find(from + "*")) {
+    models.push_back({from + found.name, found.name});
+    own.push_back(found.name);
+  }
+  return bringModels(folder, models);
+}
+
 void dvconSyncedFilesCopy(const std::string& source, const std::string& target, const char* name) {
   char** names = nullptr;
   const int32_t count = dvfFileListDirectory(source.c_str(), &names);
@@ -132,29 +170,37 @@ void dvconSyncedFilesCopy(const std::string& source, const std::string& target, 
     dpgWarning(1, "Failed to get list of files synchronised for package sync.\n");
     return;
   }
+  std::vector<dpgJobFile> files;
   for (int32_t i = 0; i < count; i++) {
     const std::string file = names[i];
-    if (file.ends_with('/') || (name && file != name)) continue;
-    if (dpgFileCopy((target + file).c_str(), (source + file).c_str()) != 0) {
-      dpgWarning(1, "Failed to copy generated file from \"%s\" to \"%s\" for package sync.\n",
-                 (source + file).c_str(), (target + file).c_str());
-    }
+    if (!file.ends_with('/') && (!name || file == name))
+      files.push_back({source + file, file, true});
   }
   dvfFileFreeStringArray(count, names);
+  if (bringModels(target, files)) return;
+  for (const dpgJobFile& file : files) {
+    if (dpgFileExists((target + file.name).c_str())) continue;
+    dpgWarning(1, "Failed to copy generated file from \"%s\" to \"%s\" for package sync.\n",
+               file.from.c_str(), (target + file.name).c_str());
+  }
 }
 
 bool dvconSourceArchiveCreate(dvfFile* file) {
   std::string folder(file->sourceOutputPath);
   if (!folder.ends_with('/')) folder += '/';
-  const std::string path = dvfFileOutputPath(file, file->outputName, "kso");
+  const std::string path = archiveOf(file);
   const std::string archive = dvfFileStartOutput(file, DVF_OUTPUT_FILE_SOURCES, path);
   if (archive.empty()) return false;
   dpgMonitor(dvconProgramState.module, DVCON_MONITOR_COMPLETION,
              "Generating Source output: %s from Input path: %s \n", path.c_str(), folder.c_str());
   dvconStageReport(DVF_STAGE_SHORT, "Generating source output");
+  const auto own = dvconRunState.gatheredSources.find(path);
+  const bool isShared =
+      (file->outputFlags & DVF_OUTPUT_LINK) && own != dvconRunState.gatheredSources.end();
   const bool created = file->stateFlags & DVF_STATE_PACKAGE_EXPORT
                            ? packExport(folder, archive, dvconPkgsyncListOfJob(file))
-                           : dfuZipCreate(folder.c_str(), archive.c_str()) == 0;
+                       : isShared ? packFiles(folder, archive, own->second)
+                                  : dfuZipCreate(folder.c_str(), archive.c_str()) == 0;
   if (created) dvconProgressComplete();
   return created;
 }

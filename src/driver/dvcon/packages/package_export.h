@@ -29,6 +29,11 @@ dvconUpdatedFiles dvconUpdatedListCreate(const std::vector<std::string>& models)
 void dvconPackageSyncListSet(const dvconUpdatedFiles& updated);
 bool dvconPackageSyncListIsSet();
 
+// Takes over the models that the host has written into the folder `from` for this structure file: into
+// its folder of source files. Linked files share that, but each archive has its own models. Another
+// file of the same name stays there, and the job fails. False after a report.
+bool dvconSourcesAdd(const dvfFile* file, const std::string& from);
+
 // Copies the files of a folder into another one, or only that of a name. Failures are reported, and
-// the rest is copied.
+// the rest is copied; but another file of the same name there fails the job, before anything is copied.
 void dvconSyncedFilesCopy(const std::string& source, const std::string& target, const char* name);

@@ -19,7 +19,7 @@
 #include "foundation/dpg/text.h"
 #include "foundation/drcp/recipe.h"
 #include "structure/dvf/file.h"
-#include "structure/dvf/source.h"
+#include "structure/dvf/names/output_files.h"
 
 namespace {
 
@@ -100,9 +100,10 @@ bool wantsThumbnail(const dvfFile* file) {
 
 std::vector<std::string> thumbnailArguments(const dvfFile* file, const char* program) {
   const std::string structure = dvconOutputStructure(file);
-  // What goes into the package must lie in its folder.
-  const std::string folder = isPackage(file) ? structure.substr(0, structure.rfind('/'))
-                                             : std::string(file->outputDirectory);
+  // Packages and versions in a repository have all their files in one folder.
+  const bool isTogether = isPackage(file) || file->repositoryOutput;
+  const std::string folder =
+      isTogether ? structure.substr(0, structure.rfind('/')) : std::string(file->outputDirectory);
   std::vector<std::string> arguments = {program, structure, "-p", folder, "-ED"};
   if (const char* recipe = drcpFileGetString(file->recipe->adapter, "thumbRecipe", nullptr)) {
     arguments.insert(arguments.end(), {"-r", recipe});
@@ -159,8 +160,8 @@ void writeLoaderOptions(const dvfFile* file, bool made) {
 }  // namespace
 
 std::string dvconOutputStructure(const dvfFile* file) {
-  return isPackage(file) ? std::string(file->rootSource->outputName) + ".kss"
-                         : dvconRunState.outputFile;
+  const std::string main = dvfFileMainOutput(file);
+  return main.empty() ? dvconRunState.outputFile : main;
 }
 
 int32_t dvconProgramPatience(const dvfFile* file) {

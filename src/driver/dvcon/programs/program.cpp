@@ -128,7 +128,7 @@ dvconChildProgram* dvconProgramStart(const std::string& name,
   const bool started =
       exists &&
       plat::Start(arguments, plat::CHILD_INPUT | plat::CHILD_OUTPUT | plat::CHILD_ERRORS_TOO,
-                  &program->process);
+                  &program->process, {.keepsStatus = true});
   if (started) {
     owner = getpid();
     noteRunning(0, program->process.pid);

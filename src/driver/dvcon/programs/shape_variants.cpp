@@ -14,6 +14,7 @@
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/file.h"
 #include "foundation/dpg/filecopy.h"
+#include "foundation/dpg/filename.h"
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/temporaries.h"
 #include "foundation/dpg/temporary_folder.h"
@@ -21,6 +22,7 @@
 #include "foundation/drcp/recipe.h"
 #include "platform/plat/find.h"
 #include "structure/dvf/file.h"
+#include "structure/dvf/names/output_files.h"
 
 namespace {
 
@@ -43,12 +45,16 @@ class Versions {
         program_(drcpFileGetInteger(file->recipe->adapter, "useKSSChange", 0) != 0 ? "ksschange"
                                                                                    : "kssoptimize"),
         overlay_(folder_ + "kstel_" + program_ + "_overlay.rcp"),
-        copies_("ksshapes") {}
+        copies_("ksshapes") {
+    for (const std::string& path : dvfFileMovedOutputs(file)) {
+      if (path.ends_with(".ol")) shapes_.push_back(path);
+    }
+  }
   ~Versions() {
     if (overlayWritten_) dpgRemove(overlay_.c_str());
   }
 
-  bool hasShapes() const { return !plat::Find(folder_ + "*.ol").empty(); }
+  bool hasShapes() const { return !shapes_.empty(); }
 
   bool add(const dvconOutputVariant& variant) {
     dvconStageReport(DVF_STAGE_LONG, "Generating multi fidelity OL");
@@ -163,8 +169,13 @@ class Versions {
     }
     if (copied_) return true;
     copied_ = true;
-    for (const plat::FoundFile& shape : plat::Find(folder_ + "*.ol")) {
-      if (dpgFileCopy((copies_.path() + shape.name).c_str(), (folder_ + shape.name).c_str()) == 0) {
+    for (const std::string& shape : shapes_) {
+      // Linked files may have folders of their own.
+      const std::string name = shape.starts_with(folder_) ? shape.substr(folder_.size())
+                                                          : dpgFileNameSkipPath(shape.c_str());
+      const std::string copy = copies_.path() + name;
+      if (dpgPathCreate(copy.substr(0, copy.rfind('/') + 1).c_str(), false) >= 0 &&
+          dpgFileCopy(copy.c_str(), shape.c_str()) == 0) {
         continue;
       }
       dpgWarning(1, "Failed to copy files from %s to %s \n", folder_.c_str(),
@@ -192,6 +203,7 @@ class Versions {
   const dvfFile* file_;
   std::string structure_;
   std::string folder_;
+  std::vector<std::string> shapes_;  // of the job, in full
   std::string program_;
   std::string overlay_;
   dpgTemporaryFolder copies_;

@@ -14,8 +14,6 @@
 
 namespace {
 
-constexpr double kPi = std::numbers::pi;
-
 // Sine of the angle between directions that may be meant as one. This and the other limits on shape
 // choose what is worth a try: `finish` takes only what agrees with the old surface.
 constexpr double kParallel = 1e-6;
@@ -136,11 +134,11 @@ dglSurface* fromTurnedCircle(const dglSurface* surface, const Circle& circle) {
     double start = std::atan2(dot(circle.x, axis), dot(circle.x, x)), sign = 1;
     if (std::cos(start + 0.5 * (v[0] + v[1])) < 0) {  // the other half of the plane
       x = -1 * x;
-      start = kPi - start;
+      start = std::numbers::pi - start;
       sign = -1;
     }
     const double middle = start + 0.5 * sign * (v[0] + v[1]);
-    start -= 2 * kPi * std::floor(middle / (2 * kPi) + 0.5);
+    start -= 2 * std::numbers::pi * std::floor(middle / (2 * std::numbers::pi) + 0.5);
     dglSurface* sphere =
         dglSurfaceCreateSphere(Triple(circle.centre), Triple(x), nullptr, Triple(axis), radius);
     return finish(surface, sphere, u[0], u[1], start + sign * v[0], start + sign * v[1]);

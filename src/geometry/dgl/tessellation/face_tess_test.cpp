@@ -370,6 +370,35 @@ TEST(dglFaceGetTessellation, CutsATwistedSheetBothWays) {
   EXPECT_LT(bent / area, 0.03);  // strips make it 0.05
 }
 
+// Sweeps along a way with a corner make such surfaces: the seam has two points at one parameter.
+TEST(dglFaceGetTessellation, ClosesTheSeamOfATubeThatJumps) {
+  constexpr double kJump = 1e-9;
+  constexpr double kAround[6] = {0, 0, 1, 2, 3, 3}, kAlong[6] = {0, 0, 1, 1 + kJump, 2, 2};
+  const double ring[4][2] = {{0, 0}, {1, 0}, {0, 1}, {0, 0}};
+  const double rows[4][2] = {{0, 0}, {0, 1}, {3, 1}, {3, 2}};  // x, z
+  double points[16][4], seam[4][3];
+  for (int i = 0; i < 16; i++) {
+    const double *corner = ring[i % 4], *row = rows[i / 4];
+    const double point[4] = {corner[0] + row[0], corner[1], row[1], 1};
+    std::copy_n(point, 4, points[i]);
+    if (i % 4 == 0) std::copy_n(point, 3, seam[i / 4]);
+  }
+  Face face(
+      dglSurfaceCreateNurb(dnrbSurfaceCreate(2, 6, kAround, 2, 6, kAlong, 4, 4, points, 1, 0)));
+  dglMSCurve* curve = dglMSCurveCreate(dglCurveCreatePolyline(4, seam));
+  const double corners[5][3] = {{0, 0, 0}, {0, 2, 0}, {3, 2, 0}, {3, 0, 0}, {0, 0, 0}};
+  dglLoop* loop = dglLoopCreate();
+  for (int i = 0; i < 4; i++) {
+    const bool isSeam = i % 2 == 0;
+    dglLoopAddEdge(loop, dglEdgeCreate(isSeam ? curve : nullptr, i < 2,
+                                       dglCurveCreatePolyline(2, &corners[i])));
+  }
+  dglFaceAddLoop(face.face, loop);
+  const dotGroup* group = face.tessellate(makeLimits(0.01, 0.7, -1));
+  ASSERT_NE(group, nullptr);
+  EXPECT_EQ(measure(group, [](const dmdVector&) { return 0; }).openSides, 6);  // of both ends
+}
+
 // In the parameter plane the edges of a ring are straight. In space a long triangle beside the
 // inner one would cut across the hollow.
 TEST(dglFaceGetTessellation, StaysOutsideOfHollowEdges) {

@@ -10,6 +10,7 @@
 #include "geometry/dgl/surface.h"
 #include "geometry/dgl/tessellation/curve_tess.h"
 #include "geometry/dgl/tessellation/trim_repair.h"
+#include "geometry/dmd/vector.h"
 
 namespace {
 
@@ -223,7 +224,13 @@ int dglTrimBoundaries(dglTrimContext* context) {
       const dglTrimSample& sample = outlines[i].samples[k];
       if (sample.isBend) context->bends.insert(polygons[i].points[k]);
       if (!sample.isShared) continue;
-      context->positions.try_emplace(polygons[i].points[k], std::to_array(sample.position));
+      const auto position = std::to_array(sample.position);
+      const auto [known, isNew] = context->positions.try_emplace(polygons[i].points[k], position);
+      if (isNew) continue;
+      // Where the surface jumps, an edge passes one of its places twice. Both sides of a seam have
+      // to choose the same point, whatever their order.
+      const double apart = length(dmdVector(known->second.data()) - dmdVector(sample.position));
+      if (apart > context->limits.tolerance) known->second = std::min(known->second, position);
     }
   }
   std::erase_if(polygons, [](dglTrimPolygon& polygon) { return !dglTrimRemoveSpikes(&polygon); });

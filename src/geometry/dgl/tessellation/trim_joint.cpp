@@ -85,7 +85,7 @@ End passCurve(const End& end) {
   return {partner, end.isStart == (partner->edgeSense == end.edge->edgeSense)};
 }
 
-class Joint {
+class JointFinder {
  public:
   // False when the curve has no end.
   bool add(const End& end) {
@@ -130,7 +130,7 @@ bool dglTrimFindJoint(const dglEdge* edge, double chordHeight, double point[3]) 
                         ? End{edge, true}
                         : turn({edge, true}, chordHeight);
   if (!start.edge) return false;
-  Joint joint;
+  JointFinder joint;
   // One way round the corner, and if that doesn't lead back, the other way too.
   int left = kMostEdges;
   End end = start;

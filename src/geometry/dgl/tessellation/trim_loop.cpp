@@ -70,7 +70,7 @@ bool isSameCorner(const dglSurface* surface, bool hasPoles, const dglTrimSample&
 }
 
 // Where two edges of the loop meet.
-struct Joint {
+struct LoopJoint {
   bool isKnown;
   double position[3];
 
@@ -95,7 +95,7 @@ std::vector<dglTrimSample> dglTrimLoopToPolygon(dglSurface* surface, const dglLo
     if (edge->primaryPSCurve && !dglTrimIsPoint(edge, chordHeight)) edges.push_back(edge);
   }
   const bool mayBePole = hasPoles(surface, limits.tolerance);
-  std::vector<Joint> joints;
+  std::vector<LoopJoint> joints;
   for (const dglEdge* edge : edges) {
     joints.emplace_back();
     joints.back().isKnown = dglTrimFindJoint(edge, chordHeight, joints.back().position);
@@ -107,7 +107,7 @@ std::vector<dglTrimSample> dglTrimLoopToPolygon(dglSurface* surface, const dglLo
                                ? convertPsCurve(surface, edge->primaryPSCurve, limits, &samples)
                                : dglTrimProjectEdge(surface, edge, limits, &samples);
     if (!converted || samples.empty()) return {};
-    const Joint &start = joints[i], &end = joints[(i + 1) % joints.size()];
+    const LoopJoint &start = joints[i], &end = joints[(i + 1) % joints.size()];
     if (edge->primaryPSCurve->flags & DGL_CURVE_POLE) {
       for (dglTrimSample& sample : samples) start.take(chordHeight, &sample);
     } else {

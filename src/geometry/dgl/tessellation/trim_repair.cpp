@@ -17,6 +17,7 @@
 #include "geometry/dgl/tessellation/trim.h"
 #include "geometry/dgl/tessellation/trim_contacts.h"
 #include "geometry/dgl/tessellation/trim_crossing.h"
+#include "platform/plat/env.h"
 
 namespace {
 
@@ -70,7 +71,10 @@ class Graph {
     std::vector<dglPlace> points;
     int32_t polygon;  // the one that all of them come from, or kNone
   };
-  std::vector<Region> trace();  // the inside lies to the left
+
+  // The inside lies to the left. A polygon that touches itself or another one without crossing keeps its
+  // course, unless `isCutAtTouches`: then each piece of the inside gets a corner of its own there.
+  std::vector<Region> trace(bool isCutAtTouches);
 
  private:
   int32_t vertexAt(const dglPlace& place);
@@ -91,7 +95,7 @@ class Graph {
   std::vector<Ends> collectEnds() const;
   void sortAround(Ends* ends) const;
   void orient(const std::vector<Ends>& around);
-  void joinAt(const Ends& ends);
+  void joinAt(const Ends& ends, bool isCutAtTouches);
   bool keepWays(const Ends& ends);
 
   dglPlace direction(int32_t end) const {  // away from the vertex
@@ -359,8 +363,8 @@ bool Graph::keepWays(const Ends& ends) {
   return true;
 }
 
-void Graph::joinAt(const Ends& ends) {
-  if (ends.size() > 2 && keepWays(ends)) return;
+void Graph::joinAt(const Ends& ends, bool isCutAtTouches) {
+  if (ends.size() > 2 && !isCutAtTouches && keepWays(ends)) return;
   // Each piece of the inside that comes to a point here gets a corner of its own.
   const size_t count = ends.size();
   for (size_t i = 0; i < count; i++) {
@@ -371,12 +375,12 @@ void Graph::joinAt(const Ends& ends) {
   }
 }
 
-std::vector<Graph::Region> Graph::trace() {
+std::vector<Graph::Region> Graph::trace(bool isCutAtTouches) {
   dropDoubled();
   const std::vector<Ends> around = collectEnds();
   orient(around);
   partner_.assign(2 * segments_.size(), kNone);
-  for (const Ends& ends : around) joinAt(ends);
+  for (const Ends& ends : around) joinAt(ends, isCutAtTouches);
 
   std::vector<Region> regions;
   std::vector<bool> used(segments_.size());
@@ -394,6 +398,12 @@ std::vector<Graph::Region> Graph::trace() {
     regions.push_back(std::move(region));
   }
   return regions;
+}
+
+// "KSTEL_USE_LEAST_ANGLE" is read once. With any value, even none, it counts as set.
+bool usesLeastAngle() {
+  static const bool isSet = plat::FindEnv("KSTEL_USE_LEAST_ANGLE") != nullptr;
+  return isSet;
 }
 
 void reportTangle(const dglFace* face) {
@@ -419,7 +429,7 @@ int dmdTrimLoopsResolve(dglTrimContext* context) {
 
   // Each loop keeps the largest region that comes from it alone.
   std::vector<dglTrimPolygon> resolved(polygons.size()), others;
-  for (Graph::Region& region : graph.trace()) {
+  for (Graph::Region& region : graph.trace(usesLeastAngle())) {
     dglTrimPolygon polygon = {};
     polygon.points = std::move(region.points);
     if (polygon.points.size() < 3 || !dglTrimOrientLoop(&polygon)) continue;
@@ -446,6 +456,6 @@ std::vector<std::vector<dglPlace>> dglTrimUntangle(const std::vector<dglPlace>& 
   graph.add(polygon);
   std::vector<std::vector<dglPlace>> parts;
   if (!graph.cutAll(nullptr)) return parts;
-  for (Graph::Region& region : graph.trace()) parts.push_back(std::move(region.points));
+  for (Graph::Region& region : graph.trace(false)) parts.push_back(std::move(region.points));
   return parts;
 }

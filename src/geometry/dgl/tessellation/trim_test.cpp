@@ -15,6 +15,7 @@ using Corners = std::vector<std::array<int, 2>>;
 
 constexpr int64_t kStep = 1000000;
 const dglSettings kLimits;
+const Corners kTouchingSquares = {{0, 0}, {2, 0}, {2, 2}, {4, 2}, {4, 4}, {2, 4}, {2, 2}, {0, 2}};
 
 dglTrimPolygon makePolygon(const Corners& corners) {
   dglTrimPolygon polygon = {};
@@ -88,6 +89,7 @@ TEST(dmdTrimLoopsResolve, GivesSimplePolygons) {
        {{{0, 0}, {4, 0}, {4, 4}, {0, 4}}, {{2, 0}, {3, 1}, {1, 1}}},
        {16, 1},
        2},
+      {"outline that touches itself", {kTouchingSquares}, {8}, 1},
       {"figure of eight", {{{0, 0}, {4, 4}, {4, 0}, {0, 2}}}, {4.0 / 3, 16.0 / 3}, 1},
       {"hole across the outline",
        {{{0, 0}, {4, 0}, {4, 4}, {0, 4}}, {{1, 1}, {1, -1}, {3, -1}, {3, 1}}},
@@ -127,6 +129,26 @@ TEST(dmdTrimLoopsResolve, GivesSimplePolygons) {
     for (const dglTrimPolygon& polygon : given) dglLoopDelete(polygon.loop);
     dglFaceDelete(face);
   }
+}
+
+size_t countResolved(const Corners& corners) {
+  const ExactSurface plane(dglSurfaceCreatePlane(kOrigin, kX, kY, kZ));
+  dglTrimContext context(kLimits);
+  context.surface = plane.get();
+  context.polygons.push_back(makePolygon(corners));
+  dglTrimOrientLoop(&context.polygons.back());
+  EXPECT_EQ(dmdTrimLoopsResolve(&context), 0);
+  return context.polygons.size();
+}
+
+// The variable is read once, so a process of its own sees it set.
+TEST(dmdTrimLoopsResolveDeathTest, LeastAngleCutsALoopWhereItTouchesItself) {
+  GTEST_FLAG_SET(death_test_style, "threadsafe");
+  const auto resolve = [] {
+    setenv("KSTEL_USE_LEAST_ANGLE", "", 1);
+    exit(countResolved(kTouchingSquares) == 2 ? 0 : 1);
+  };
+  EXPECT_EXIT(resolve(), testing::ExitedWithCode(0), "");
 }
 
 // Two combs across each other.

@@ -18,7 +18,7 @@
 
 namespace {
 
-struct Side {
+struct PolygonSide {
   dglTrimPolygon* polygon;
   size_t first;
 
@@ -34,12 +34,12 @@ class Uncrosser {
   // False when nothing could be moved.
   bool run() {
     bool moved = false;
-    std::vector<Side> sides;
+    std::vector<PolygonSide> sides;
     for (dglTrimPolygon& polygon : context_->polygons) {
       for (size_t i = 0; i < polygon.points.size(); i++) sides.push_back({&polygon, i});
     }
-    for (const Side& a : sides) {
-      for (const Side& b : sides) {
+    for (const PolygonSide& a : sides) {
+      for (const PolygonSide& b : sides) {
         dglPlace crossing;
         if (!overlap(a, b, 0) || !overlap(a, b, 1)) continue;
         if (!dmdSegmentIntersect2D({a.start(), a.end()}, {b.start(), b.end()}, &crossing)) continue;
@@ -55,7 +55,7 @@ class Uncrosser {
   }
 
  private:
-  static bool overlap(const Side& a, const Side& b, int i) {
+  static bool overlap(const PolygonSide& a, const PolygonSide& b, int i) {
     return std::max(a.start()[i], a.end()[i]) >= std::min(b.start()[i], b.end()[i]) &&
            std::max(b.start()[i], b.end()[i]) >= std::min(a.start()[i], a.end()[i]);
   }
@@ -81,7 +81,7 @@ class Uncrosser {
   }
 
   // One end of a side, if it lies beyond the other side and next to it.
-  bool moveBack(const Side& side, size_t corner, const Side& line) {
+  bool moveBack(const PolygonSide& side, size_t corner, const PolygonSide& line) {
     constexpr int64_t kInside = 4 * kTrimNarrow;
     dglPlace& place = side.polygon->points[corner];
     const bool isBend = context_->bends.count(place);

@@ -5,6 +5,7 @@
 
 #include "host/standin/geometry/measure.h"
 #include "host/standin/geometry/placement.h"
+#include "host/standin/geometry/polygon.h"
 #include "host/standin/geometry/vector.h"
 
 namespace host {
@@ -188,6 +189,20 @@ std::array<double, N> readSizes(JsonObject& json, const char* key, bool mayBeZer
   return sizes;
 }
 
+// Close enough to a row that contours which keep a hundred-thousandth of their size apart don't seem to cross.
+std::vector<FlatPoint> pointsOf(const Row& row) {
+  constexpr int kSteps = 256;
+  std::vector<FlatPoint> points;
+  for (const Curve& curve : row) {
+    const int steps = curve.type == ZEM_CURVE_LINE ? 1 : kSteps;
+    for (int i = 0; i < steps; i++) {
+      const Point point = pointAlong(curve, double(i) / steps);
+      points.push_back({point[0], point[1]});
+    }
+  }
+  return points;
+}
+
 Faces readExtrusion(JsonObject json) {
   std::vector<Outline> outlines = {readOutline(json, "outline", json.at("outline"), false)};
   if (json.has("holes")) {
@@ -197,14 +212,19 @@ Faces readExtrusion(JsonObject json) {
       outlines.push_back(readOutline(json, "holes[" + std::to_string(i) + "]", holes[i], true));
     }
   }
+  std::vector<std::vector<FlatPoint>> contours;
+  for (const Outline& outline : outlines) contours.push_back(pointsOf(outline.row));
+  if (const auto [place, problem] = findMisplaced(contours); problem) {
+    json.fail(place == 0 ? "outline" : "holes[" + std::to_string(place - 1) + "]", problem);
+  }
   return extrude(outlines, readSize(json, "height"));
 }
 
-constexpr const char* kForms[] = {"box", "cylinder", "cone", "sphere", "torus", "extrusion"};
+constexpr const char* kSolidForms[] = {"box", "cylinder", "cone", "sphere", "torus", "extrusion"};
 
-Faces readForm(JsonObject& json) {
+Faces readSolidForm(JsonObject& json) {
   const char* form = nullptr;
-  for (const char* key : kForms) {
+  for (const char* key : kSolidForms) {
     if (!json.has(key)) continue;
     if (form) json.fail(key, std::string("belongs to a solid that has a form: ") + form);
     form = key;
@@ -233,14 +253,14 @@ Faces readForm(JsonObject& json) {
   }
   if (json.has("extrusion")) return readExtrusion(json.object("extrusion"));
   std::string forms;
-  for (const char* key : kForms) forms += (forms.empty() ? "" : ", ") + std::string(key);
+  for (const char* key : kSolidForms) forms += (forms.empty() ? "" : ", ") + std::string(key);
   json.fail("id", "belongs to a solid without a form, which is one of " + forms);
 }
 
 }  // namespace
 
 Faces readBody(JsonObject& json) {
-  Faces faces = readForm(json);
+  Faces faces = readSolidForm(json);
   const Matrix frame = readFrame(json);
   for (ExactFace& face : faces) move(&face, frame);
   return faces;

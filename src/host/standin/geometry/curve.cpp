@@ -208,7 +208,7 @@ namespace {
 
 using Numbers = std::vector<double>;
 
-const char* const kForms[] = {"line", "circle", "arc", "ellipse", "spline", "through"};
+const char* const kCurveForms[] = {"line", "circle", "arc", "ellipse", "spline", "through"};
 
 std::vector<Point> readPoints(JsonObject& json, const char* key) {
   std::vector<Point> points;
@@ -283,7 +283,7 @@ Curve readThrough(JsonObject& json) {
   return curve;
 }
 
-Curve readForm(JsonObject& json) {
+Curve readCurveForm(JsonObject& json) {
   if (json.has("line")) {
     const std::vector<Point> ends = readPoints(json, "line");
     if (ends.size() != 2 || ends[0] == ends[1]) json.fail("line", "doesn't have two ends");
@@ -315,9 +315,10 @@ void checkKnots(JsonObject& json, const Knots& knots, size_t pointCount) {
 }
 
 bool hasCurve(const JsonObject& json) {
-  return std::any_of(std::begin(kForms), std::end(kForms), [&](auto key) { return json.has(key); });
+  return std::any_of(std::begin(kCurveForms), std::end(kCurveForms),
+                     [&](auto key) { return json.has(key); });
 }
 
-Curve readCurve(JsonObject& json) { return moved(readForm(json), readFrame(json)); }
+Curve readCurve(JsonObject& json) { return moved(readCurveForm(json), readFrame(json)); }
 
 }  // namespace host

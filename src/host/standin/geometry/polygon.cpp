@@ -128,11 +128,65 @@ class Filler {
   std::vector<int> ring_;  // places in points_, the way round all that is left to fill
 };
 
+struct Segment {
+  FlatPoint from, to;
+  size_t contour;
+};
+
+bool cross(const Segment& a, const Segment& b) {
+  return turnOf(a.from, a.to, b.from) * turnOf(a.from, a.to, b.to) < 0 &&
+         turnOf(b.from, b.to, a.from) * turnOf(b.from, b.to, a.to) < 0;
+}
+
+// Whether an odd number of the contour's sides lies to the right of the point.
+bool isInside(const FlatPoint& point, const std::vector<FlatPoint>& contour) {
+  bool isOdd = false;
+  for (size_t i = 0; i < contour.size(); i++) {
+    const FlatPoint &a = contour[i], &b = contour[(i + 1) % contour.size()];
+    if ((a[1] > point[1]) == (b[1] > point[1])) continue;
+    if (point[0] < a[0] + (point[1] - a[1]) / (b[1] - a[1]) * (b[0] - a[0])) isOdd = !isOdd;
+  }
+  return isOdd;
+}
+
 }  // namespace
 
 std::vector<std::array<int, 3>> fillPolygon(const std::vector<FlatPoint>& points,
                                             const std::vector<std::vector<int>>& contours) {
   return Filler(points).fill(contours[0], {contours.begin() + 1, contours.end()});
+}
+
+MisplacedContour findMisplaced(const std::vector<std::vector<FlatPoint>>& contours) {
+  std::vector<Segment> segments;  // from left to right
+  for (size_t place = 0; place < contours.size(); place++) {
+    const std::vector<FlatPoint>& contour = contours[place];
+    for (size_t i = 0; i < contour.size(); i++) {
+      const auto [from, to] = std::minmax(contour[i], contour[(i + 1) % contour.size()]);
+      segments.push_back({from, to, place});
+    }
+  }
+  std::sort(segments.begin(), segments.end(),
+            [](const Segment& a, const Segment& b) { return a.from < b.from; });
+  for (size_t i = 0; i < segments.size(); i++) {
+    for (size_t j = i + 1; j < segments.size() && segments[j].from[0] <= segments[i].to[0]; j++) {
+      if (!cross(segments[i], segments[j])) continue;
+      const size_t one = segments[i].contour, other = segments[j].contour;
+      if (one == other) return {one, "crosses itself"};
+      return {std::max(one, other),
+              std::min(one, other) == 0 ? "crosses the outline" : "crosses another"};
+    }
+  }
+
+  // None crosses another, so the middle of one side tells where the whole contour lies.
+  for (size_t hole = 1; hole < contours.size(); hole++) {
+    const FlatPoint &a = contours[hole][0], &b = contours[hole][1];
+    const FlatPoint middle = {(a[0] + b[0]) / 2, (a[1] + b[1]) / 2};
+    if (!isInside(middle, contours[0])) return {hole, "lies outside the outline"};
+    for (size_t other = 1; other < contours.size(); other++) {
+      if (other != hole && isInside(middle, contours[other])) return {hole, "lies within another"};
+    }
+  }
+  return {0, nullptr};
 }
 
 }  // namespace host

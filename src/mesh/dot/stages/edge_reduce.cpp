@@ -18,9 +18,9 @@ namespace {
 constinit thread_local float lengthTolerance = 0;
 
 // The nearest of several positions within the tolerance; the first one among equals.
-class Nearest {
+class NearestPosition {
  public:
-  Nearest(const dotCoord* from, float squaredTolerance)
+  NearestPosition(const dotCoord* from, float squaredTolerance)
       : from_(from), squaredTolerance_(squaredTolerance) {}
 
   void consider(dotCoord* coord) {
@@ -101,7 +101,7 @@ dotEdgeReduceRun::dotEdgeReduceRun() : squaredTolerance(lengthTolerance * length
 
 dotCoord* dotCoordNearestTriangleNeighbour(float distance, dotCoord* coord, float squaredTolerance,
                                            float* cost) {
-  Nearest nearest(coord, squaredTolerance);
+  NearestPosition nearest(coord, squaredTolerance);
   for (const dotTriangle* triangle : dotTrianglesAt(coord, distance)) {
     for (const dotVertex* corner : triangle->corners) nearest.consider(corner->coord);
   }
@@ -110,7 +110,7 @@ dotCoord* dotCoordNearestTriangleNeighbour(float distance, dotCoord* coord, floa
 
 dotCoord* dotCoordNearestLineNeighbour(float distance, dotCoord* coord, float squaredTolerance,
                                        float* cost) {
-  Nearest nearest(coord, squaredTolerance);
+  NearestPosition nearest(coord, squaredTolerance);
   forEachLine(distance, coord, [&](const dotLine* line) {
     for (const dotVertex* end : line->ends) nearest.consider(end->coord);
   });

@@ -20,13 +20,13 @@ constexpr double kShortestEdge = 50;  // times the gap
 
 constinit thread_local float tolerance = 0.0005f;
 
-struct Nearest {
+struct NearestCoord {
   dotCoord* coord;  // null when nothing is within the tolerance
   double gap;
   bool isClear;  // the next one is much farther away
 };
 
-Nearest findNearest(const dotOctree* octree, float distance, const dotCoord* coord) {
+NearestCoord findNearest(const dotOctree* octree, float distance, const dotCoord* coord) {
   dotCoord* found[2];
   double gaps[2];
   const int count =
@@ -88,7 +88,7 @@ int32_t mergeEnds(dotOctree* octree, float distance, dotCoord* start, End* end, 
 // `start`.
 int32_t mergeEdges(dotOctree* octree, float distance, dotCoord* start, const std::vector<End>& ends,
                    std::vector<dotCoord*>* changed) {
-  const Nearest beside = findNearest(octree, distance, start);
+  const NearestCoord beside = findNearest(octree, distance, start);
   if (!beside.coord || !beside.isClear) return 0;
   for (auto end = ends.rbegin(); end != ends.rend(); end++) {
     if (!end->partner || !isLong(start, end->coord, beside.gap) ||
@@ -121,7 +121,7 @@ int32_t weldEdgesAt(dotOctree* octree, float distance, dotCoord* start,
   bool hasPartners = false;
   for (auto end = ends.rbegin(); end != ends.rend(); end++) {
     if (!end->coord) continue;
-    const Nearest near = findNearest(octree, distance, end->coord);
+    const NearestCoord near = findNearest(octree, distance, end->coord);
     if (!near.coord || !isLong(start, end->coord, near.gap)) continue;
     const auto other =
         std::find_if(ends.begin(), ends.end(), [&](const End& e) { return e.coord == near.coord; });

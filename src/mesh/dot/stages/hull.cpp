@@ -62,10 +62,8 @@ bool findFacets(const float* points, int32_t count, std::vector<Facet>* facets) 
 
 }  // namespace
 
-int dotGroupBuildHull(dotOctree* octree, dotGroup* group, const float* points, int32_t count) {
-  std::vector<Facet> facets;
-  if (!findFacets(points, count, &facets)) return -1;
-  dotGroupClearRecords(group, DOT_RECORDS_TRIANGLES);
+void dotGroupAddHullFacets(dotOctree* octree, dotGroup* group, const float* points,
+                           const std::vector<std::vector<int32_t>>& facets) {
   for (const Facet& facet : facets) {
     std::vector<dotVertex*> corners;
     for (const int32_t i : facet) {
@@ -76,6 +74,13 @@ int dotGroupBuildHull(dotOctree* octree, dotGroup* group, const float* points, i
       dotTriangleCreate(octree, group, corners[0], corners[i], corners[i - 1]);
     }
   }
+}
+
+int dotGroupBuildHull(dotOctree* octree, dotGroup* group, const float* points, int32_t count) {
+  std::vector<Facet> facets;
+  if (!findFacets(points, count, &facets)) return -1;
+  dotGroupClearRecords(group, DOT_RECORDS_TRIANGLES);
+  dotGroupAddHullFacets(octree, group, points, facets);
   return 0;
 }
 

@@ -200,7 +200,6 @@ TEST(Unset, ListsAreMadeAndElementsPassedOver) {
   const auto system = xnew<ND_UnitSystemDef_L03_i>();
   system->assignDefinition(xuninit<ND_UnitSystemDefCustom_L03>());
   EXPECT_EQ(getLengthToSIFactor(system), 1);
-  EXPECT_EQ(parseUnitExpression("mm", system)->getScale(), 0.001);
 }
 
 }  // namespace

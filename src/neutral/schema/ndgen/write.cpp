@@ -23,9 +23,9 @@ std::string commented(const std::string& comment, const char* indent) {
 // "ndTypes_states": the table of one file's types.
 std::string tableName(const SchemaFile& file) { return "ndTypes_" + file.name; }
 
-class Writer : CodeWriter {
+class ClassWriter : CodeWriter {
  public:
-  Writer(const Schema& schema, const SchemaFile& file) : schema_(schema), file_(file) {}
+  ClassWriter(const Schema& schema, const SchemaFile& file) : schema_(schema), file_(file) {}
 
   std::string header();
   std::string source();
@@ -142,7 +142,7 @@ class Writer : CodeWriter {
 };
 
 // Bases before what is built on them.
-std::vector<const Type*> Writer::inOrder() const {
+std::vector<const Type*> ClassWriter::inOrder() const {
   std::vector<const Type*> order;
   for (const auto& type : file_.types) {
     for (const Type* next : schema_.line(*type)) {
@@ -155,7 +155,7 @@ std::vector<const Type*> Writer::inOrder() const {
   return order;
 }
 
-std::set<std::string> Writer::usedClasses() const {
+std::set<std::string> ClassWriter::usedClasses() const {
   std::set<std::string> classes;
   const auto use = [&](const std::string& name) {
     if (const Type* type = schema_.find(name)) classes.insert(type->className());
@@ -172,7 +172,7 @@ std::set<std::string> Writer::usedClasses() const {
   return classes;
 }
 
-std::set<std::string> Writer::usedFiles(bool basesOnly) const {
+std::set<std::string> ClassWriter::usedFiles(bool basesOnly) const {
   std::set<std::string> files;
   const auto use = [&](const std::string& name) {
     if (const Type* type = schema_.find(name)) files.insert(fileOf(*type));
@@ -193,7 +193,7 @@ std::set<std::string> Writer::usedFiles(bool basesOnly) const {
 
 // ---- Header
 
-std::string Writer::header() {
+std::string ClassWriter::header() {
   put("// Made from $.nds.\n$#pragma once\n\n", file_.name,
       file_.comment.empty() ? "" : "//\n" + commented(file_.comment, ""));
   const bool isLazy =
@@ -235,7 +235,7 @@ constexpr std::string_view kObject =
     "  const xrtti& getRtti() const override;\n"
     "  void* castTo(const xrtti& type) override;\n";
 
-void Writer::structHeader(const Type& type) {
+void ClassWriter::structHeader(const Type& type) {
   const std::string name = type.className();
   const Type* base = schema_.find(type.base);
   put("class $ : public virtual $ {\n public:\n$$", name, base ? base->className() : "xobject",
@@ -291,7 +291,7 @@ void Writer::structHeader(const Type& type) {
 }
 
 // A name of the base that is declared again would hide the base's operations.
-void Writer::operationsHeader(const Type& type) {
+void ClassWriter::operationsHeader(const Type& type) {
   std::set<std::string> names;
   for (const Operation& operation : type.operations) {
     const bool isNew = names.insert(operation.name).second;
@@ -307,7 +307,7 @@ void Writer::operationsHeader(const Type& type) {
   }
 }
 
-void Writer::unionHeader(const Type& type) {
+void ClassWriter::unionHeader(const Type& type) {
   const std::string name = type.className();
   const bool getters = type.is("getters");
   put("class $ : public xobject {\n public:\n$$", name, relatives(type), kObject);
@@ -335,7 +335,7 @@ void Writer::unionHeader(const Type& type) {
   put("};\n");
 }
 
-void Writer::collectionHeader(const Type& type) {
+void ClassWriter::collectionHeader(const Type& type) {
   const std::string name = type.className();
   put("class $\n    : public xtyped<$, xtc$<$>> {\n public:\n", name, name,
       type.kind == Type::sequence ? "sequence" : "dictionary", passed(type.element));
@@ -344,7 +344,7 @@ void Writer::collectionHeader(const Type& type) {
 
 // ---- Source
 
-std::string Writer::source() {
+std::string ClassWriter::source() {
   put("// Made from $.nds.\n#include \"neutral/schema/$.h\"\n\n", file_.name, file_.name);
   put("#include \"neutral/runtime/list_index.h\"\n#include \"neutral/schema/types.h\"\n");
   for (const std::string& file : usedFiles(false)) put("#include \"neutral/schema/$.h\"\n", file);
@@ -373,7 +373,7 @@ std::string objectFunctions(const std::string& name, const std::string& line) {
       name, name, line);
 }
 
-void Writer::structSource(const Type& type) {
+void ClassWriter::structSource(const Type& type) {
   const std::string name = type.className();
   structDescription(type);
   std::vector<std::string> line;
@@ -389,7 +389,7 @@ void Writer::structSource(const Type& type) {
 }
 
 // What the type is at run time.
-void Writer::structDescription(const Type& type) {
+void ClassWriter::structDescription(const Type& type) {
   const std::string name = type.className();
   put("const xrtti& $::rtti() {\n", name);
   if (!type.base.empty()) {
@@ -417,7 +417,7 @@ void Writer::structDescription(const Type& type) {
 }
 
 // The functions of the data class.
-void Writer::structData(const Type& type) {
+void ClassWriter::structData(const Type& type) {
   const std::string name = type.className();
   put("$_i::$_i()$\n", name, name, newBody(type));
   blank(type);
@@ -466,7 +466,7 @@ void Writer::structData(const Type& type) {
   }
 }
 
-void Writer::keysSource(const Type& type) {
+void ClassWriter::keysSource(const Type& type) {
   put("void $::readKeys(ndKeys& keys) {\n  keys.watch(*this);\n", type.className());
   const bool hasText = schema_.hasText(type);
   if (hasText) put("  keys.add(toString());\n");
@@ -476,7 +476,7 @@ void Writer::keysSource(const Type& type) {
   put("}\n");
 }
 
-void Writer::lazySource(const Type& type) {
+void ClassWriter::lazySource(const Type& type) {
   const std::vector<std::string> names = lazyNames(type);
   if (names.empty()) return;
   const std::string name = type.className();
@@ -490,8 +490,8 @@ void Writer::lazySource(const Type& type) {
 }
 
 // A getter and the setter whose name begins with `setter`. `place` is that of a lazy attribute.
-void Writer::access(const std::string& setter, const Attribute& attribute,
-                    const std::string& place) {
+void ClassWriter::access(const std::string& setter, const Attribute& attribute,
+                         const std::string& place) {
   const std::string owner = setter.substr(0, setter.find("::"));
   put("$ $::get$() {\n", passed(attribute.type), owner, attribute.name);
   if (!place.empty()) put("  lazy_.convert($, $_);\n", place, variable(attribute));
@@ -502,7 +502,7 @@ void Writer::access(const std::string& setter, const Attribute& attribute,
 }
 
 // The object that a new one has, unlike a blank one, or null.
-const Attribute* Writer::freshPart(const Type& type) const {
+const Attribute* ClassWriter::freshPart(const Type& type) const {
   for (const Attribute& part : type.attributes) {
     const bool isFresh = type.is("filled") || type.fresh == std::to_string(part.label);
     if (isFresh && schema_.find(part.type)) return &part;
@@ -511,7 +511,7 @@ const Attribute* Writer::freshPart(const Type& type) const {
 }
 
 // Of the constructor without values.
-std::string Writer::newBody(const Type& type) const {
+std::string ClassWriter::newBody(const Type& type) const {
   const Attribute* part = freshPart(type);
   if (!part) return " = default;";
   const Type& fresh = *schema_.find(part->type);
@@ -519,7 +519,7 @@ std::string Writer::newBody(const Type& type) const {
               fresh.isCollection() ? "" : "_i");
 }
 
-void Writer::blank(const Type& type) {
+void ClassWriter::blank(const Type& type) {
   const std::string name = type.className();
   put("$_i* $_i::createBlank() {\n", name, name);
   if (const Attribute* part = freshPart(type)) {
@@ -530,7 +530,7 @@ void Writer::blank(const Type& type) {
   }
 }
 
-void Writer::unionSource(const Type& type) {
+void ClassWriter::unionSource(const Type& type) {
   const std::string name = type.className();
   const bool getters = type.is("getters");
   const char* labelling = getters ? "assign" : "set";
@@ -559,7 +559,7 @@ void Writer::unionSource(const Type& type) {
   }
 }
 
-void Writer::collectionSource(const Type& type) {
+void ClassWriter::collectionSource(const Type& type) {
   const std::string name = type.className(), element = described(type.element);
   const char* optional = type.is("optional") ? "true" : "false";
   put("const xrtti& $::rtti() {\n", name);
@@ -574,8 +574,9 @@ void Writer::collectionSource(const Type& type) {
   put("  return type;\n}\n");
 }
 
-void Writer::table() {
-  put("\n// ---- All of them\n\nnamespace {\nconstexpr ndType kTypes[] = {\n");
+void ClassWriter::table() {
+  const std::string table = tableName(file_);
+  put("\n// ---- All of them\n\nnamespace {\nconstexpr ndType $List[] = {\n", table);
   for (const auto& type : file_.types) {
     const std::string name = type->className();
     put("    {$::rtti, $},\n", name,
@@ -584,17 +585,17 @@ void Writer::table() {
                              : "nullptr");
   }
   put("};\n}  // namespace\n");
-  put("extern constinit const std::span<const ndType> $(kTypes);\n", tableName(file_));
+  put("extern constinit const std::span<const ndType> $($List);\n", table, table);
 }
 
 }  // namespace
 
 std::string writeHeader(const Schema& schema, const SchemaFile& file) {
-  return Writer(schema, file).header();
+  return ClassWriter(schema, file).header();
 }
 
 std::string writeSource(const Schema& schema, const SchemaFile& file) {
-  return Writer(schema, file).source();
+  return ClassWriter(schema, file).source();
 }
 
 std::string writeTables(const Schema& schema) {

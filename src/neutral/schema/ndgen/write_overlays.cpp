@@ -14,9 +14,9 @@ struct Part {
   std::string overlay;  // class of what the copy holds in its place; empty for the value itself
 };
 
-class Writer : CodeWriter {
+class OverlayWriter : CodeWriter {
  public:
-  explicit Writer(const Schema& schema) : schema_(schema) {}
+  explicit OverlayWriter(const Schema& schema) : schema_(schema) {}
 
   std::string header();
   std::string source();
@@ -40,7 +40,7 @@ class Writer : CodeWriter {
   const Schema& schema_;
 };
 
-std::vector<const Type*> Writer::types() const {
+std::vector<const Type*> OverlayWriter::types() const {
   std::vector<const Type*> types;
   for (const SchemaFile& file : schema_.files) {
     for (const auto& type : file.types) {
@@ -50,7 +50,7 @@ std::vector<const Type*> Writer::types() const {
   return types;
 }
 
-std::string Writer::overlayOf(const Type& owner, const Attribute& attribute) const {
+std::string OverlayWriter::overlayOf(const Type& owner, const Attribute& attribute) const {
   const Type* type = schema_.find(attribute.type);
   if (!type || owner.is("leaf") || attribute.is("shared")) return "";
   if (type->hasOverlay()) return type->className() + "_m";
@@ -59,7 +59,7 @@ std::string Writer::overlayOf(const Type& owner, const Attribute& attribute) con
   return (type->kind == Type::sequence ? "xtcseq_m<" : "xtcdict_m<") + type->className() + ">";
 }
 
-std::vector<Part> Writer::parts(const Type& type) const {
+std::vector<Part> OverlayWriter::parts(const Type& type) const {
   std::vector<Part> parts;
   for (const Type* owner : schema_.line(type)) {
     for (const Attribute& attribute : owner->attributes) {
@@ -72,7 +72,7 @@ std::vector<Part> Writer::parts(const Type& type) const {
 
 // ---- Header
 
-std::string Writer::header() {
+std::string OverlayWriter::header() {
   put("// Made from the schema: the overlays of all types that can be edited.\n#pragma once\n\n");
   put("#include \"neutral/runtime/overlay.h\"\n");
   for (const SchemaFile& file : schema_.files) {
@@ -90,7 +90,7 @@ std::string Writer::header() {
   return std::move(out_);
 }
 
-void Writer::copyHeader(const Type& type) {
+void OverlayWriter::copyHeader(const Type& type) {
   const std::string name = copyClass(type);
   put("\nclass $ : public virtual $ {\n public:\n  $();\n  ~$() override;\n", name,
       type.className(), name, name);
@@ -114,7 +114,7 @@ void Writer::copyHeader(const Type& type) {
   put("\n$};\n", fields);
 }
 
-void Writer::overlayHeader(const Type& type) {
+void OverlayWriter::overlayHeader(const Type& type) {
   const std::string name = type.className();
   put("\nclass $_m : public ndOverlay<$, $$> {\n public:\n  using ndOverlay::ndOverlay;\n", name,
       name, copyClass(type), type.is("empty") ? ", true" : "");
@@ -131,7 +131,7 @@ void Writer::overlayHeader(const Type& type) {
 
 // ---- Source
 
-std::string Writer::source() {
+std::string OverlayWriter::source() {
   put("// Made from the schema.\n#include \"neutral/schema/overlays.h\"\n\n");
   put("#include \"neutral/schema/copied.h\"\n");
   for (const SchemaFile& file : schema_.files) put("#include \"neutral/schema/$.h\"\n", file.name);
@@ -143,7 +143,7 @@ std::string Writer::source() {
   return std::move(out_);
 }
 
-void Writer::copySource(const Type& type) {
+void OverlayWriter::copySource(const Type& type) {
   const std::string name = copyClass(type);
   put("$::$() = default;\n$::~$() = default;\n", name, name, name, name);
   for (const Part& part : parts(type)) {
@@ -170,7 +170,7 @@ void Writer::copySource(const Type& type) {
   put("}\n");
 }
 
-void Writer::overlaySource(const Type& type) {
+void OverlayWriter::overlaySource(const Type& type) {
   const std::string name = type.className();
   if (type.kind == Type::unions) {
     put("xint $_m::getdiscr() { return read(&$::getdiscr); }\n", name, name);
@@ -197,7 +197,7 @@ void Writer::overlaySource(const Type& type) {
   put("  return copy;\n}\n");
 }
 
-void Writer::copyAttributes(const Type& type) {
+void OverlayWriter::copyAttributes(const Type& type) {
   for (const Part& part : parts(type)) {
     const std::string& attribute = part.attribute->name;
     if (part.attribute->is("derived") || type.handCopy.contains("get" + attribute)) continue;
@@ -209,7 +209,7 @@ void Writer::copyAttributes(const Type& type) {
 }
 
 // The one in use; the others stay unset. What has none can't be copied.
-void Writer::copyVariant(const Type& type) {
+void OverlayWriter::copyVariant(const Type& type) {
   put("  copy->setdiscr(from.getdiscr());\n  switch (from.getdiscr()) {\n");
   for (const Attribute& variant : type.attributes) {
     put("    case $: copy->$$(from.get$()); break;\n", std::to_string(variant.label),
@@ -220,5 +220,5 @@ void Writer::copyVariant(const Type& type) {
 
 }  // namespace
 
-std::string writeOverlayHeader(const Schema& schema) { return Writer(schema).header(); }
-std::string writeOverlaySource(const Schema& schema) { return Writer(schema).source(); }
+std::string writeOverlayHeader(const Schema& schema) { return OverlayWriter(schema).header(); }
+std::string writeOverlaySource(const Schema& schema) { return OverlayWriter(schema).source(); }

@@ -11,7 +11,7 @@
 namespace {
 
 // Ids are shared texts.
-size_t keyOf(const dvfMarkup* annotation) {
+size_t idKeyOf(const dvfMarkup* annotation) {
   return reinterpret_cast<size_t>(dpgAttrListGetId(&annotation->attributes));
 }
 
@@ -24,12 +24,12 @@ dvfShape* shapeOf(const dvfMarkup* annotation) {
 
 void dvfAnnotationIdEnter(dvfMarkup* annotation) {
   dvfShape* shape = shapeOf(annotation);
-  if (shape) dvfLookupEnter(shape->annotationsById, keyOf(annotation), annotation);
+  if (shape) dvfLookupEnter(shape->annotationsById, idKeyOf(annotation), annotation);
 }
 
 void dvfAnnotationIdForget(const dvfMarkup* annotation) {
   dvfShape* shape = shapeOf(annotation);
-  if (shape) dvfLookupForget(&shape->annotationsById, keyOf(annotation), annotation);
+  if (shape) dvfLookupForget(&shape->annotationsById, idKeyOf(annotation), annotation);
 }
 
 void dvfAnnotationIdsDrop(const dvfBody* body) {
@@ -53,6 +53,6 @@ dvfMarkup* dvfAssemblyFindAnnotationById(const dvfAssembly* node, const char* id
   const auto matches = [=](const dvfMarkup* markup) {
     return dpgAttrListGetId(&markup->attributes) == shared;
   };
-  return dvfLookupFind(&node->shape->annotationsById, reinterpret_cast<size_t>(shared), walk, keyOf,
-                       matches);
+  return dvfLookupFind(&node->shape->annotationsById, reinterpret_cast<size_t>(shared), walk,
+                       idKeyOf, matches);
 }

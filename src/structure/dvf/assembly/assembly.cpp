@@ -26,7 +26,7 @@ dvfReleaseHooks dvfRelease;
 
 namespace {
 
-enum ErrorCode : int32_t { BAD_INSTANCE = 11000 };
+enum : int32_t { BAD_INSTANCE = 11000 };
 
 void freeDetails(dvfAssembly* node) {
   dvfAssemblyDetails* details = node->details;

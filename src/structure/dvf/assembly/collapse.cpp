@@ -30,14 +30,14 @@
 namespace {
 
 // What stands in one place of the product: a shape, or the name of one that was written before.
-struct Piece {
+struct PlacedPiece {
   dvfAssembly* owner;
   std::array<double, 16> placement;
   dvfComponentLook look;
 };
 
 // Gathers what the product shows.
-class Gatherer {
+class ProductGatherer {
  public:
   // `matrix` leads from the node's own coordinates to those of the product. `appearance` is what
   // older versions give to components themselves.
@@ -67,7 +67,7 @@ class Gatherer {
     if (paints) colours_.close();
   }
 
-  std::vector<Piece> pieces;
+  std::vector<PlacedPiece> pieces;
   std::vector<dvfAssembly*> nodes;         // each once
   const dvfAssembly* elsewhere = nullptr;  // one that was converted in another file, or is to be
 
@@ -86,10 +86,10 @@ bool hasMass(const dvfShape* shape) {
 // The mass of all pieces, and the material and density that they share. What one of them doesn't tell
 // isn't known of the whole. The rest is measured later, unless there is a single piece in its own
 // place.
-void sumUpMass(const std::vector<Piece>& pieces, dvfMassProperties* whole) {
+void sumUpMass(const std::vector<PlacedPiece>& pieces, dvfMassProperties* whole) {
   constexpr double kSame = 1e-6;  // hosts divide the mass by the volume
-  std::vector<const Piece*> heavy;
-  for (const Piece& piece : pieces) {
+  std::vector<const PlacedPiece*> heavy;
+  for (const PlacedPiece& piece : pieces) {
     if (piece.owner->shape && hasMass(piece.owner->shape)) heavy.push_back(&piece);
   }
   if (heavy.empty()) return;
@@ -114,11 +114,11 @@ void sumUpMass(const std::vector<Piece>& pieces, dvfMassProperties* whole) {
 }
 
 // With `consume` shapes go as soon as the last copy is made.
-void copyShapes(dvfFile* copy, const dvfFile* file, const std::vector<Piece>& pieces,
+void copyShapes(dvfFile* copy, const dvfFile* file, const std::vector<PlacedPiece>& pieces,
                 bool consume) {
   std::vector<dvfAssembly*> owners;
   std::unordered_map<const dvfAssembly*, int> uses;
-  for (const Piece& piece : pieces) {
+  for (const PlacedPiece& piece : pieces) {
     if (piece.owner->shape && uses[piece.owner]++ == 0) owners.push_back(piece.owner);
   }
   const dvfShapeJoin join(file, owners);
@@ -228,10 +228,10 @@ void copyStyles(dvfFile* copy, const dvfFile* file) {
 }  // namespace
 
 dvfFile* dvfFileCopyCollapsed(dvfFile* file, bool consume) {
-  enum ErrorCode : int32_t { IN_ANOTHER_FILE = 11105 };
+  enum : int32_t { IN_ANOTHER_FILE = 11105 };
   if (!file->rootDefinition) return nullptr;
   dvfFileOrderLibraries(file);  // no component contains itself afterwards
-  Gatherer gatherer;
+  ProductGatherer gatherer;
   gatherer.add(file->rootDefinition, std::to_array(dmdIdentity), nullptr);
   if (const dvfAssembly* node = gatherer.elsewhere) {
     dpgError(IN_ANOTHER_FILE, 1,

@@ -49,7 +49,7 @@ int32_t dvfFileListDirectoryMatching(const char* path, char*** names) {
   *names = nullptr;
   const std::string text = path;
   if (!list(text, &found)) return -1;
-  meRegex* pattern = regexFromStr(text.substr(text.rfind('/') + 1).c_str(), "", false);
+  meRegex* pattern = RegexFromStr(text.substr(text.rfind('/') + 1).c_str(), "", false);
   if (!pattern) return -1;
   std::erase_if(found, [&](std::string name) {
     if (name.back() == '/') name.pop_back();

@@ -70,11 +70,10 @@ std::string structureName(dvfFile* file, const dvfSource* source, const char* gi
   return fixed.get();
 }
 
-// A new folder for what will become a package, below the shape folder. Null when there is none.
-char* createPackageFolder(const char* shapeFolder) {
-  std::string parent = shapeFolder;
-  if (parent.empty() || parent.back() != '/') parent += '/';
-  dpgOwned<char> random(dpgStringRandom(6));
+// Directs the place into a new folder that will become a package. Without one it stays as it is.
+void usePackage(dvfFile* file, dvfOutputPlace* place) {
+  const std::string parent = dvfOutputPlacePath(*place, DVF_FOLDER_VIEWER, nullptr, nullptr);
+  const dpgOwned<char> random(dpgStringRandom(6));
   const std::string name = std::string("zokksz_") + random.get() + "_" + std::to_string(getpid());
   if (dpgPathCreate(parent.c_str(), false) >= 0) {
     dpgTemporariesClear(parent);
@@ -83,93 +82,83 @@ char* createPackageFolder(const char* shapeFolder) {
       const std::string path = parent + folder + "/";
       if (dpgFileExists(path.c_str())) continue;
       dpgTemporaryMark(path);
-      if (dpgPathCreate(path.c_str(), false) > 0) return dpgStrdup(folder.c_str());
+      if (dpgPathCreate(path.c_str(), false) > 0) {
+        dvfFileFolderOwn(file, path, true);
+        // A repository keeps each version in a folder of its own.
+        place->packageDirectory = place->isRepository ? parent : place->directory;
+        place->subDirectory += (place->subDirectory.empty() ? "" : "/") + folder;
+        return;
+      }
       dpgTemporaryUnmark(path);
     }
   }
-  dpgPrint("Failed to create temp folder inside %s \n", shapeFolder);
-  return nullptr;
+  dpgPrint("Failed to create temp folder inside %s \n", parent.c_str());
 }
 
-struct Location {
-  dpgOwned<char> directory;
-  dpgOwned<char> subDirectory;
-  bool useSubDirectories;
-};
-
-dpgOwned<char> shapePath(const Location& l, const char* name) {
-  return dpgOwned<char>(dpgFileNameCreateInOlfiles(l.directory.get(), l.useSubDirectories,
-                                                   l.subDirectory.get(), name, nullptr));
+// The file whose folders this one shares: that of an outer request, or of a job that makes a package.
+const dvfFile* hostOf(const dvfFile* file) {
+  if (const dvfFile* top = dvfDriver.commandGetTop()) return top;
+  const dvfFile* first = file->rootSource ? file : dvfDriver.fileCacheGet();
+  return first && first->packageDirectory ? first : nullptr;
 }
 
-// Directs the output into a temporary folder that will be packed.
-void usePackage(dvfFile* file, const dvfSource* source, Location* location) {
-  if (source->kind != DVF_SOURCE_MODEL || dvfDriver.commandGetTop()) {
-    const dvfFile* outer = dvfDriver.fileCacheGet();
-    if (!outer) outer = file;
-    location->directory.reset(
-        dpgFileNameCreateInOlfiles(outer->outputDirectory, outer->useSubDirectories,
-                                   outer->outputSubDirectory, nullptr, nullptr));
-    return;
+dvfOutputPlace choosePlace(dvfFile* file, const dvfSource* source, const char* directory,
+                           bool isRepository) {
+  const bool isRoot = !file->rootSource;
+  std::string name =
+      structureName(file, source, isRoot ? file->outputName.get() : nullptr, directory);
+  const int32_t orientation = dvfDriver.orientationGet();
+  if (orientation == DVF_ORIENTATION_COLLABORATION) dpgStrlwr(name.data());
+
+  const dvfFile* host = hostOf(file);
+  dvfOutputPlace place;
+  const auto chooseFolder = [&] {
+    const bool isThere = source->kind != DVF_SOURCE_MISSING;
+    const dpgOwned<char> folder(dvfFileCreateOutputSubDirectory(
+        file, place.name.c_str(), isRepository && isThere, directory));
+    place.subDirectory = dpgEmptyIfNull(folder.get());
+  };
+  if (host) {
+    place = dvfOutputPlaceOf(host);
+  } else {
+    place.directory = directory;
+    place.isSorted = dvfFileUseSubDirectories(file, isRepository);
+    place.isRepository = isRepository;
   }
-  dpgOwned<char> folder(createPackageFolder(shapePath(*location, nullptr).get()));
-  if (!folder) return;
-  if (location->subDirectory && *location->subDirectory) {
-    const std::string joined = std::string(location->subDirectory.get()) + "/" + folder.get();
-    folder.reset(dpgStrdup(joined.c_str()));
+  place.name = name;
+  if (!host) chooseFolder();
+  const bool isPackage = !host && isRoot && source->kind == DVF_SOURCE_MODEL &&
+                         orientation == DVF_ORIENTATION_STANDARD &&
+                         dvfGetSwitch(file->recipe, "outputKsz") &&
+                         dvfDriver.runModeGet() != DVF_RUN_WORKER;
+  if (isPackage) usePackage(file, &place);
+  for (int number = 2; !dvfFilePlaceTake(file, source, place); number++) {
+    place.name = name + "_" + std::to_string(number);
+    if (!host && !isRepository && !isPackage) chooseFolder();
   }
-  location->subDirectory = std::move(folder);
-  file->optionFlags |= DVF_OPTION_PACKAGE;
-  file->packageFolderMade = true;
-  file->packageDirectory = location->directory.get();
+  return place;
 }
 
 // A full output location. That of the job's own model becomes the file's.
 void setLocation(dvfFile* file, dvfSource* source) {
-  const bool isRoot = !file->rootSource;
   char* directory;
   char* version;
   char* description;
-  const bool repository = dvfFileCreateOutputPath(file, source->path, file->outputLocation,
-                                                  &directory, &version, &description);
-  Location location = {dpgOwned<char>(directory), nullptr, false};
-  dpgOwned<char> ownedVersion(version);
-  dpgOwned<char> ownedDescription(description);
-
-  const int32_t orientation = dvfDriver.orientationGet();
-  std::string name =
-      structureName(file, source, isRoot ? file->outputName.get() : nullptr, directory);
-  if (orientation == DVF_ORIENTATION_COLLABORATION) dpgStrlwr(name.data());
-  const std::string whole = name;
-  for (int number = 2;
-       !dvfFileClaimStructureName(file, source, std::string(directory) + "/" + name); number++) {
-    name = whole + "_" + std::to_string(number);
-  }
-  location.useSubDirectories = dvfFileUseSubDirectories(file, repository);
-  location.subDirectory.reset(
-      dvfFileCreateOutputSubDirectory(file, name.c_str(), repository, directory));
-
-  if (orientation == DVF_ORIENTATION_MOCKUP) {
-    dpgOwned<char> full(dpgFileNameCreateInVdifiles(directory, location.useSubDirectories, nullptr,
-                                                    name.c_str(), 0));
-    const std::string path = full.get();
-    source->outputName = dpgStrdup(path.substr(0, path.size() - 4).c_str());  // without ".vdi"
-  } else if (orientation == DVF_ORIENTATION_COLLABORATION) {
-    source->outputName = dpgFileNameCreateInQavconnect(
-        directory, location.useSubDirectories, location.subDirectory.get(), name.c_str(), nullptr);
-  } else {
-    if (dvfGetSwitch(file->recipe, "outputKsz") && dvfDriver.runModeGet() != DVF_RUN_WORKER) {
-      usePackage(file, source, &location);
-    }
-    source->outputName = shapePath(location, name.c_str()).release();
-  }
-
-  if (!isRoot) return;
-  file->outputDirectory = location.directory.get();
-  file->outputSubDirectory = location.subDirectory.get();
-  file->outputName = name.c_str();
-  file->useSubDirectories = location.useSubDirectories;
-  file->repositoryOutput = repository;
+  const bool isRepository = dvfFileCreateOutputPath(file, source->path, file->outputLocation,
+                                                    &directory, &version, &description);
+  const dpgOwned<char> owned[] = {dpgOwned<char>(directory), dpgOwned<char>(version),
+                                  dpgOwned<char>(description)};
+  // A file that names this one has told others where it is.
+  const dvfOutputPlace* known =
+      dvfDriver.commandGetTop() ? nullptr : dvfFilePlaceFind(file, source);
+  const dvfOutputPlace place = known ? *known : choosePlace(file, source, directory, isRepository);
+  constexpr dvfOutputFolder kFolders[] = {DVF_FOLDER_VIEWER, DVF_FOLDER_SCENE,
+                                          DVF_FOLDER_LISTING};  // by dvfOrientation
+  source->outputName = dpgStrdup(
+      dvfOutputPlacePath(place, kFolders[dvfDriver.orientationGet()], place.name.c_str(), nullptr)
+          .c_str());
+  if (file->rootSource) return;
+  dvfOutputPlaceSet(file, place);
   file->repositoryVersion = version;
   file->repositoryDescription = description;
 }
@@ -214,13 +203,20 @@ bool dvfFileUseSubDirectories(const dvfFile* file, bool unique) {
 
 char* dvfFileCreateOutputSubDirectory(const dvfFile* file, const char* name, bool unique,
                                       const char* directory) {
-  const dvfFile* top = dvfDriver.commandGetTop();
-  if (top && !(top->optionFlags & DVF_OPTION_PACKAGE)) return dpgStrdup(top->outputSubDirectory);
+  if (const dvfFile* top = dvfDriver.commandGetTop()) return dpgStrdup(top->outputSubDirectory);
   if (unique) {
-    for (char letter = 'A'; letter <= 'Z'; letter++) {
+    for (char letter = 'A'; letter <= 'Z';) {
       const std::string path = std::string(directory) + "/" + letter;
-      dpgOwned<char> free(dpgFileNameCreateTemp(path.c_str()));
-      if (free) return dpgStrdup(dpgFileNameSkipPath(free.get()));
+      const dpgOwned<char> free(dpgFileNameCreateTemp(path.c_str()));
+      if (!free) {
+        letter++;
+        continue;
+      }
+      // Made at once, or another job would take it, too.
+      const int made = dpgPathCreate((std::string(free.get()) + "/").c_str(), false);
+      if (made == 0) continue;
+      if (made > 0) dvfFileFolderOwn(file, free.get(), false);
+      return dpgStrdup(dpgFileNameSkipPath(free.get()));
     }
     return nullptr;
   }

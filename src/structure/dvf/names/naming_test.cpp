@@ -68,6 +68,37 @@ TEST(dvfNaming, ASearchPathLeavesTheFoldersBelowIt) {
   EXPECT_EQ("/" + std::string(job.file->outputName), job.folder + "/models/frame");
 }
 
+TEST(dvfNaming, FilesNameOneAnotherFromWhereTheyLie) {
+  const struct {
+    const char* settings;
+    dvfOutputFolder from;
+    const char* by;
+    dvfOutputFolder to;
+    const char* name;
+    const char* reference;
+  } cases[] = {
+      {"", DVF_FOLDER_VIEWER, "frame", DVF_FOLDER_VIEWER, "frame_2.\?\?\?", "frame_2.ol"},
+      {"outPathAddMockup=1", DVF_FOLDER_VIEWER, "frame", DVF_FOLDER_TEXTURE, "oak.png",
+       "../texture/oak.png"},
+      {"edNameAddSingleSource=1", DVF_FOLDER_VIEWER, "models/frame.ol", DVF_FOLDER_TEXTURE,
+       "oak.png", "../oak.png"},
+      {"edNameAddSingleSource=1", DVF_FOLDER_LISTING, "_ps", DVF_FOLDER_LISTING, "models/frame.gbf",
+       "models/frame.gbf"},
+      // Viewers look for the parts of a scene in the folders beside its own.
+      {"outPathAddMockup=1", DVF_FOLDER_SCENE, "frame", DVF_FOLDER_GEOMETRY, "frame_2", "frame_2"},
+      {"outPathAddOutName=1", DVF_FOLDER_SCENE, "frame", DVF_FOLDER_GEOMETRY, "frame_2",
+       "frame/frame_2"},
+      {"outPathAddOutName=1\noutputKsz=1", DVF_FOLDER_SCENE, "frame", DVF_FOLDER_GEOMETRY,
+       "frame_2", "frame_2"},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.settings);
+    dvfTestJob job(c.settings);
+    ASSERT_TRUE(job.open("models/frame.asm"));
+    EXPECT_EQ(dvfFileOutputReference(job.file, c.from, c.by, c.to, c.name), c.reference);
+  }
+}
+
 TEST(dvfNaming, ShapeNamesAreNeverGivenTwice) {
   const struct {
     const char* settings;

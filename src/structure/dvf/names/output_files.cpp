@@ -23,6 +23,7 @@
 #include <cerrno>
 #include <cstring>
 #include <filesystem>
+#include <iterator>
 #include <map>
 #include <set>
 #include <unordered_map>
@@ -33,6 +34,7 @@
 #include "foundation/dpg/directory.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/filename.h"
+#include "foundation/dpg/folder_lock.h"
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/temporaries.h"
 #include "foundation/dpg/text.h"
@@ -43,14 +45,14 @@
 #include "structure/dvf/file.h"
 #include "structure/dvf/names/name_cache.h"
 #include "structure/dvf/names/taken_names.h"
-#include "structure/dvf/output/output.h"
+#include "structure/dvf/names/user_reach.h"
 #include "structure/dvf/output/output_selection.h"
 #include "structure/dvf/output/writers.h"
 #include "structure/dvf/source.h"
 
 namespace {
 
-enum ErrorCode : int32_t { CANT_MOVE = 11993, NOTHING_WRITTEN = 11994 };
+enum : int32_t { CANT_MOVE = 11993, NOTHING_WRITTEN = 11994 };
 
 constexpr char kUnfinished[] = ".unfinished_";
 constexpr char kTakenNames[] = ".unfinished_names";
@@ -132,11 +134,30 @@ bool isRegular(const std::string& path) {
   return lstat(path.c_str(), &info) == 0 && S_ISREG(info.st_mode);
 }
 
+// The folder with those below it, unless there is a file.
+void removeEmptyFolders(const std::string& path) {
+  std::vector<std::string> folders = {path};
+  std::error_code error;
+  for (const auto& entry : std::filesystem::recursive_directory_iterator(path, error)) {
+    if (!entry.is_directory(error)) return;
+    folders.push_back(entry.path());
+  }
+  std::for_each(folders.rbegin(), folders.rend(),
+                [](const std::string& folder) { rmdir(folder.c_str()); });
+}
+
 std::string folderOf(const std::string& path) { return path.substr(0, path.rfind('/') + 1); }
 
 // Lists and older structure files are input like any other.
 bool staysInside(const std::string& name) {
   return !name.empty() && name[0] != '/' && ("/" + name + "/").find("/../") == std::string::npos;
+}
+
+// In a folder like /tmp anybody can leave a file, but nobody may say there what becomes of others' files.
+bool isTrusted(const struct stat& file, const std::string& path) {
+  struct stat folder;
+  return file.st_uid == geteuid() ||
+         (stat(folderOf(path).c_str(), &folder) == 0 && !(folder.st_mode & S_ISVTX));
 }
 
 std::string readAll(int descriptor) {
@@ -170,17 +191,17 @@ Lock lock(int descriptor) {
 // One move at a time in each output folder.
 class FolderLock {
  public:
-  explicit FolderLock(const std::string& folder)
-      : descriptor_(open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC)) {
-    while (descriptor_ >= 0 && flock(descriptor_, LOCK_EX) != 0 && errno == EINTR) {}
+  explicit FolderLock(const std::string& folder) : lock_(dpgFolderLock(folder)) {
+    isBusy_ = lock_ < 0 && errno == EWOULDBLOCK;
   }
-  FolderLock(FolderLock&& other) noexcept : descriptor_(std::exchange(other.descriptor_, -1)) {}
-  ~FolderLock() {
-    if (descriptor_ >= 0) close(descriptor_);
-  }
+  FolderLock(FolderLock&& other) noexcept
+      : lock_(std::exchange(other.lock_, -1)), isBusy_(other.isBusy_) {}
+  ~FolderLock() { dpgFolderUnlock(lock_); }
+  bool isBusy() const { return isBusy_; }  // another process had it all the time
 
  private:
-  int descriptor_;
+  int lock_;
+  bool isBusy_;
 };
 
 // ---- Moves
@@ -213,29 +234,49 @@ std::string startedName(const std::string& list, const std::string& number) {
 
 // Goes on where an earlier try ended: removals come first, so once a file has moved they are done.
 // When a file can't be moved, those that were go too: without their structure file nobody would know
-// them. `failed` gets its name then.
+// them. `failed` gets its name then. `user` wrote the list.
 bool carryOut(const std::string& folder, const std::string& list, const std::vector<Step>& steps,
-              std::string* failed) {
+              std::string* failed, uid_t user = geteuid()) {
+  dvfUserReach reach(folder, user);
+  const auto remove = [&](const Step& step) {
+    const auto place = reach.find(step.name);
+    if (!place) errno = EACCES;
+    return place && (unlinkat(place->folder, place->name.c_str(), 0) == 0 || errno == ENOENT);
+  };
+  const auto bring = [&](const Step& step) {
+    const auto place = reach.find(step.name);
+    if (!place) errno = EACCES;
+    struct stat info;
+    return place && (renameat(AT_FDCWD, startedName(list, step.number).c_str(), place->folder,
+                              place->name.c_str()) == 0 ||
+                     (errno == ENOENT && fstatat(place->folder, place->name.c_str(), &info,
+                                                 AT_SYMLINK_NOFOLLOW) == 0));
+  };
   const auto isMoved = [&](const Step& step) {
     return step.number != "-" && !exists(startedName(list, step.number));
   };
   const bool begun = std::any_of(steps.begin(), steps.end(), isMoved);
   for (const Step& step : steps) {
-    const std::string target = folder + step.name;
-    const bool done = step.number == "-"
-                          ? begun || unlink(target.c_str()) == 0 || errno == ENOENT
-                          : rename(startedName(list, step.number).c_str(), target.c_str()) == 0 ||
-                                (errno == ENOENT && exists(target));
-    if (done) continue;
+    if (step.number == "-" ? begun || remove(step) : bring(step)) continue;
     const int error = errno;
-    *failed = target;
+    *failed = folder + step.name;
     for (const Step& moved : steps) {
-      if (isMoved(moved)) unlink((folder + moved.name).c_str());
+      if (isMoved(moved)) remove(moved);
     }
     errno = error;
     return false;
   }
   return true;
+}
+
+// Whether the user who wrote the list could do all of it himself.
+bool isWithinReach(const std::string& folder, const std::string& list,
+                   const std::vector<Step>& steps, uid_t user) {
+  dvfUserReach reach(folder, user);
+  return std::all_of(steps.begin(), steps.end(), [&](const Step& step) {
+    const std::string started = startedName(list.substr(folder.size()), step.number);
+    return reach.find(step.name) && (step.number == "-" || reach.find(started));
+  });
 }
 
 // The list goes last: without it nobody would find the files.
@@ -249,12 +290,18 @@ void removeStarted(const std::string& list, size_t count) {
 // Ends what a job that is gone left behind.
 void recover(const std::string& folder, const std::string& list, int descriptor) {
   struct stat info;
-  if (lock(descriptor) != LOCKED || fstat(descriptor, &info) != 0 || info.st_nlink == 0) return;
+  if (lock(descriptor) != LOCKED || fstat(descriptor, &info) != 0 || info.st_nlink != 1 ||
+      !isTrusted(info, list)) {
+    return;
+  }
   const std::string text = readAll(descriptor);
   const size_t count = std::min(text.find_first_not_of('\n'), text.size());
   std::vector<Step> steps;
   std::string failed;
-  if (parseSteps(text, count, &steps) && !carryOut(folder, list, steps, &failed)) {
+  const bool isWhole = parseSteps(text, count, &steps);
+  if (isWhole && !isWithinReach(folder, list, steps, info.st_uid))
+    return;  // it waits for its user's next job
+  if (isWhole && !carryOut(folder, list, steps, &failed, info.st_uid)) {
     dpgWarning(1, "An earlier job couldn't be completed: %s: %s\n", failed.c_str(),
                plat::ErrorText(errno).c_str());
   }
@@ -282,6 +329,9 @@ std::string modelOf(const std::string& root) {
   const char* version = dpgFileNameVersion(root.c_str());
   return version ? root.substr(0, static_cast<size_t>(version - root.c_str())) : root;
 }
+
+// "frame" for "frame.asm".
+std::string stemOf(const std::string& root) { return root.substr(0, root.find('.')); }
 
 bool isSameModel(const std::string& a, const std::string& b) {
   return dpgStricmp(modelOf(a).c_str(), modelOf(b).c_str()) == 0;
@@ -332,7 +382,10 @@ std::string structureOf(const std::string& list) {
 }
 
 bool readStructure(const std::string& path, dvfStructureContents* contents) {
-  if (!isRegular(path)) return false;
+  struct stat info;
+  if (lstat(path.c_str(), &info) != 0 || !S_ISREG(info.st_mode) || !isTrusted(info, path)) {
+    return false;
+  }
   const bool known = isShapeList(path) ? readShapeList(path, contents)
                                        : dvfWriters.structureContents &&
                                              dvfWriters.structureContents(path.c_str(), contents);
@@ -364,12 +417,17 @@ bool isOfAnother(const std::string& structure, const std::string& shape) {
          (isShapeList(structure) && name[number] == '_' && isOf(name.substr(0, number)));
 }
 
-// Full names of the shapes that belong to a structure file.
+// Full names of the shapes that belong to a structure file, and that its user could remove himself.
 Names shapesOf(const std::string& structure, const dvfStructureContents& contents) {
   Names shapes;
+  struct stat info;
+  if (lstat(structure.c_str(), &info) != 0) return shapes;
+  dvfUserReach reach(folderOf(structure), info.st_uid);
   for (const std::string& name : contents.shapes) {
     const std::string shape = folderOf(structure) + name;
-    if (staysInside(name) && !isOfAnother(structure, shape)) shapes.insert(shape);
+    if (staysInside(name) && reach.find(name) && !isOfAnother(structure, shape)) {
+      shapes.insert(shape);
+    }
   }
   return shapes;
 }
@@ -382,12 +440,9 @@ std::string rootName(const dvfFile* file) {
 
 std::string shapePath(const dvfFile* file, std::string name, const char* extension) {
   if (name.ends_with(".???")) name.replace(name.size() - 4, 4, dpgEmptyIfNull(extension));
-  constexpr const char* kFolders[] = {"olfiles", "geometry", "qavconnect"};  // by ShapeUse
-  const char* folder = kFolders[useOf(name)];
-  const dpgOwned<char> path(
-      dpgFileNameCreateInSubDir(file->outputDirectory, file->useSubDirectories ? folder : nullptr,
-                                file->outputSubDirectory, name.c_str(), nullptr));
-  return path.get();
+  constexpr dvfOutputFolder kFolders[] = {DVF_FOLDER_VIEWER, DVF_FOLDER_GEOMETRY,
+                                          DVF_FOLDER_LISTING};  // by ShapeUse
+  return dvfFileOutputPath(file, name.c_str(), nullptr, kFolders[useOf(name)]);
 }
 
 // The file that tells the next job whose these shapes are.
@@ -462,7 +517,9 @@ class Folder {
     const int number = static_cast<int>(files_.size()) + 1;
     files_.push_back({number, kind, name, path, root});
     if (slot_) slot_->files = number;
-    return startedName(list_, std::to_string(number));
+    const std::string started = startedName(list_, std::to_string(number));
+    unlink(started.c_str());  // a link that somebody has left there would lead the writer elsewhere
+    return started;
   }
 
   // The file that was started last for `path`, or "".
@@ -499,7 +556,7 @@ class Folder {
     return writeAll(descriptor_, text + '.' + '\0') || fail(list_);
   }
 
-  // The last structure file, else the first shape. The viewer's comes before the scene and the
+  // The package or the last structure file, else the first shape. The viewer's comes before the scene and the
   // listing of the same product.
   std::string mainOutput() const {
     const OutputFile* found = nullptr;
@@ -507,7 +564,7 @@ class Folder {
       return isListing(file.name) ? 0 : file.name.ends_with(".vdi") ? 1 : 2;
     };
     for (const OutputFile& file : files_) {
-      if (file.kind != DVF_OUTPUT_FILE_STRUCTURE) continue;
+      if (file.kind != DVF_OUTPUT_FILE_STRUCTURE && file.kind != DVF_OUTPUT_FILE_PACKAGE) continue;
       if (!found || rank(file) >= rank(*found)) found = &file;
     }
     return found ? found->path : files_.front().path;
@@ -577,15 +634,19 @@ class Folder {
     own->insert(shapes.begin(), shapes.end());
     if ((!known || !isSameModel(earlier.root, file.root)) && dvfWriters.structureContents) {
       const bool isList = file.kind == DVF_OUTPUT_FILE_SHAPE_LIST;
-      warn(isList ? structureOf(path) : path, known ? earlier.root : "unknown");
+      const bool isFamily =
+          known && !isListing(file.name) && stemOf(earlier.root) != stemOf(file.root);
+      warn(isList ? structureOf(path) : path, known ? earlier.root : "unknown",
+           isFamily ? ". Members of a family get files of their own with edNameAddPartName=1" : "");
     }
     for (const std::string& shape : shapes) {
       if (isRegular(shape)) steps_.push_back({"-", shape.substr(path_.size())});
     }
   }
 
-  static void warn(const std::string& path, const std::string& model) {
-    dpgWarning(1, "%s replaces the result of another model: %s\n", path.c_str(), model.c_str());
+  static void warn(const std::string& path, const std::string& model, const char* advice = "") {
+    dpgWarning(1, "%s replaces the result of another model: %s%s\n", path.c_str(), model.c_str(),
+               advice);
   }
 
   bool place(const OutputFile& file, const Names& own) {
@@ -636,6 +697,18 @@ class Folder {
 
 class dvfOutputFiles {
  public:
+  ~dvfOutputFiles() {
+    folders.clear();  // their files may lie in what goes now
+    for (auto own = ownFolders.rbegin(); own != ownFolders.rend(); ++own) {
+      const auto& [path, withContent] = *own;
+      if (!withContent) {
+        removeEmptyFolders(path);
+      } else if (exists(path)) {
+        dpgDirectoryRemoveTree(path.c_str());
+      }
+    }
+  }
+
   Folder& folder(const std::string& path) {
     for (const auto& folder : folders) {
       if (folder->path() == path) return *folder;
@@ -645,6 +718,10 @@ class dvfOutputFiles {
 
   std::vector<std::unique_ptr<Folder>> folders;                 // that of the job's own model first
   std::unordered_map<std::string, std::string> structureNames;  // the model that has each
+  std::unordered_map<std::string, dvfOutputPlace> places;       // by model
+  std::vector<std::pair<std::string, bool>> ownFolders;         // to remove; whether with content
+  std::vector<std::string> moved;
+  std::string mainOutput;  // one of them
   Names shapeNames;
   Names recovered;                                       // folders without leftovers
   std::unordered_map<std::string, Names> earlierShapes;  // by structure file: what may be replaced
@@ -670,23 +747,18 @@ void dvfFileRecoverOutputs(const dvfFile* file) {
   dpgTemporariesClear(folder);
 }
 
-std::string dvfFileOutputPath(const dvfFile* file, const char* name, const char* extension) {
-  const dpgOwned<char> path(dpgFileNameCreateInOlfiles(
-      file->outputDirectory, file->useSubDirectories, file->outputSubDirectory, name, extension));
-  return path.get();
-}
-
-std::string dvfFileOutputReference(const dvfFile* file, const std::string& structure,
-                                   const char* name) {
-  const std::string path = shapePath(file, name, file->shapeExtension);
-  return dpgOwned<char>(dvfFileNameRelative(structure.c_str(), path.c_str())).get();
-}
-
 namespace {
+
+// What becomes a package, with a '/' at its end; "" without one.
+std::string packageFolder(const dvfFile* file) {
+  return file->packageDirectory ? dvfFileOutputPath(file, nullptr, nullptr) : "";
+}
 
 std::string startOutput(dvfFile* file, dvfOutputKind kind, const std::string& path,
                         const std::string& root) {
   std::string directory = file->outputDirectory ? file->outputDirectory.get() : "";
+  const std::string package = packageFolder(file);
+  if (!package.empty() && path.starts_with(package)) directory = package;
   while (directory.ends_with('/')) directory.pop_back();
   if (!path.starts_with(directory + "/")) directory = path.substr(0, path.rfind('/'));
   const std::string name = path.substr(directory.size() + 1);
@@ -721,7 +793,9 @@ std::string dvfFileStartOutput(dvfFile* file, dvfOutputKind kind, const std::str
   if (!file->outputs) return path;
   const std::string root = rootName(file);
   const bool isStructure = kind == DVF_OUTPUT_FILE_STRUCTURE && hasList(path);
-  if (isStructure || kind == DVF_OUTPUT_FILE_SHAPE || kind == DVF_OUTPUT_FILE_COMPANION) {
+  const bool isListed =
+      isStructure || kind == DVF_OUTPUT_FILE_SHAPE || kind == DVF_OUTPUT_FILE_COMPANION;
+  if (isListed && !dvfOutputPlaceIsOwnFolder(dvfOutputPlaceOf(file))) {
     const ShapeUse use = !isStructure             ? useOf(path)
                          : path.ends_with(".ed")  ? VIEWER
                          : path.ends_with(".vdi") ? SCENE
@@ -745,17 +819,37 @@ std::string dvfFileWrittenOutput(const dvfFile* file, const std::string& path) {
   return path;
 }
 
+namespace {
+
+// Those whose files come into place now: that of a package before what lies beside it.
+std::vector<std::unique_ptr<Folder>> takeFolders(dvfFile* file) {
+  std::vector<std::unique_ptr<Folder>> taken = std::exchange(file->outputs->folders, {});
+  std::erase_if(taken, [](const auto& folder) { return folder->files().empty(); });
+  const std::string package = packageFolder(file);
+  if (package.empty()) return taken;
+  const auto rest = std::stable_partition(taken.begin(), taken.end(), [&](const auto& folder) {
+    return folder->path() == diskFolder(package.c_str());
+  });
+  if (rest == taken.begin()) return taken;
+  std::move(rest, taken.end(), std::back_inserter(file->outputs->folders));
+  taken.erase(rest, taken.end());
+  return taken;
+}
+
+}  // namespace
+
 bool dvfFileMoveOutputs(dvfFile* file, std::string* mainOutput) {
   if (!file->outputs) return true;
-  auto& folders = file->outputs->folders;
-  std::erase_if(folders, [](const auto& folder) { return folder->files().empty(); });
-  if (folders.empty()) {
+  const auto& begun = file->outputs->folders;
+  const auto isEmpty = [](const auto& folder) { return folder->files().empty(); };
+  if (std::all_of(begun.begin(), begun.end(), isEmpty)) {
     if (file->outputLevel == DVF_LEVEL_EXTERNAL) return true;  // that library writes in place
     dpgError(NOTHING_WRITTEN, 1,
              "The recipe selects nothing that could be written of this model\n");
     return false;
   }
   if (!writeShapeLists(file)) return false;
+  const std::vector<std::unique_ptr<Folder>> folders = takeFolders(file);
   // In one order for all jobs, so that none waits for another forever.
   std::set<std::string> places;
   std::error_code error;
@@ -763,15 +857,23 @@ bool dvfFileMoveOutputs(dvfFile* file, std::string* mainOutput) {
     places.insert(std::filesystem::canonical(folder->path(), error));
   }
   std::vector<FolderLock> locks;
-  for (const std::string& place : places) locks.emplace_back(place);
+  for (const std::string& place : places) {
+    if (!locks.emplace_back(place).isBusy()) continue;
+    dpgError(CANT_MOVE, 1, "Failed to write to %s: another process keeps it busy\n", place.c_str());
+    return false;
+  }
   const Undisturbed undisturbed;
   const auto all = [&](bool (Folder::*step)()) {
     return std::all_of(folders.rbegin(), folders.rend(),
                        [step](const auto& folder) { return ((*folder).*step)(); });
   };
   const bool moved = all(&Folder::prepare) && all(&Folder::move);
-  *mainOutput = folders.front()->mainOutput();
-  folders.clear();
+  *mainOutput = file->outputs->mainOutput = folders.front()->mainOutput();
+  for (const auto& folder : folders) {
+    for (const OutputFile& output : folder->files()) {
+      if (output.kind != DVF_OUTPUT_FILE_SHAPE_LIST) file->outputs->moved.push_back(output.path);
+    }
+  }
   return moved;
 }
 
@@ -819,13 +921,50 @@ bool dvfFileClaimShapeName(dvfFile* file, const std::string& name) {
   return true;
 }
 
-bool dvfFileClaimStructureName(dvfFile* file, const dvfSource* source, const std::string& base) {
-  if (!file->outputs) return true;
-  std::string model;
-  for (const char* text : {source->path, source->workspace, source->part, source->form}) {
-    model += std::string(text ? text : "") + '\n';
+std::string dvfFileMainOutput(const dvfFile* file) {
+  return file->outputs ? file->outputs->mainOutput : "";
+}
+
+std::vector<std::string> dvfFileMovedOutputs(const dvfFile* file) {
+  return file->outputs ? file->outputs->moved : std::vector<std::string>();
+}
+
+namespace {
+
+std::string modelKey(const dvfSource* model) {
+  std::string key;
+  for (const char* text : {model->path, model->workspace, model->part, model->form}) {
+    key += std::string(dpgEmptyIfNull(text)) + '\n';
   }
-  return file->outputs->structureNames.try_emplace(base, model).first->second == model;
+  return key;
+}
+
+}  // namespace
+
+bool dvfFilePlaceTake(dvfFile* file, const dvfSource* model, const dvfOutputPlace& place) {
+  if (!file->outputs) return true;
+  const std::string key = modelKey(model);
+  const std::string path =
+      dvfOutputPlacePath(place, DVF_FOLDER_VIEWER, place.name.c_str(), nullptr);
+  if (file->outputs->structureNames.try_emplace(path, key).first->second != key) return false;
+  file->outputs->places.try_emplace(key, place);
+  return true;
+}
+
+const dvfOutputPlace* dvfFilePlaceFind(const dvfFile* file, const dvfSource* model) {
+  if (!file->outputs) return nullptr;
+  const auto found = file->outputs->places.find(modelKey(model));
+  return found == file->outputs->places.end() ? nullptr : &found->second;
+}
+
+void dvfFileFolderOwn(const dvfFile* file, const std::string& path, bool withContent) {
+  if (file->outputs) file->outputs->ownFolders.emplace_back(path, withContent);
+}
+
+void dvfFileFolderKeep(const dvfFile* file, const std::string& path) {
+  dpgTemporaryUnmark(path);
+  if (!file->outputs) return;
+  std::erase_if(file->outputs->ownFolders, [&](const auto& own) { return own.first == path; });
 }
 
 bool dvfOutputsAbandon(int number, void (*end)(int number)) {

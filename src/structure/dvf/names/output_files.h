@@ -18,8 +18,7 @@
 #include <string>
 #include <vector>
 
-struct dvfFile;
-struct dvfSource;
+#include "structure/dvf/names/output_place.h"
 
 // In the order in which they come into place.
 enum dvfOutputKind : int32_t {
@@ -29,6 +28,7 @@ enum dvfOutputKind : int32_t {
   DVF_OUTPUT_FILE_SHAPE_LIST,  // begun by dvfFileMoveOutputs
   DVF_OUTPUT_FILE_SOURCES,     // the archive with the models themselves
   DVF_OUTPUT_FILE_STRUCTURE,
+  DVF_OUTPUT_FILE_PACKAGE,  // with all that belongs to it
   DVF_OUTPUT_FILE_TICKET,
 };
 
@@ -48,14 +48,6 @@ void dvfFileJoinOutputs(dvfFile* file);
 // Completes or clears away what jobs that were killed left in the output folder.
 void dvfFileRecoverOutputs(const dvfFile* file);
 
-// The full name of a file beside the structure file; `name` may bring a folder of its own.
-std::string dvfFileOutputPath(const dvfFile* file, const char* name, const char* extension);
-
-// The file `name` as the structure file with the full name `structure` refers to it. The ending ".???"
-// stands for the job's own kind of shape file.
-std::string dvfFileOutputReference(const dvfFile* file, const std::string& structure,
-                                   const char* name);
-
 // The name under which `path`, a full name in the output folder, is to be written. "" when there
 // can't be one (reported).
 std::string dvfFileStartOutput(dvfFile* file, dvfOutputKind kind, const std::string& path);
@@ -67,7 +59,15 @@ std::string dvfFileWrittenOutput(const dvfFile* file, const std::string& path);
 // Puts all files of the job into place. False when there are none, or one is missing or can't be
 // moved (reported). `mainOutput` gets the full name of the job's own structure file, or else of its
 // first shape; it stays for a structure file that writes in place.
+//
+// A job that makes a package calls it twice: first the files in the package's folder get their names
+// there, then the package comes into place with whatever lies beside it.
 bool dvfFileMoveOutputs(dvfFile* file, std::string* mainOutput);
+
+// What dvfFileMoveOutputs has put into place for this job: `mainOutput`, and full names of all files.
+// Empty before, and for files that were written in place.
+std::string dvfFileMainOutput(const dvfFile* file);
+std::vector<std::string> dvfFileMovedOutputs(const dvfFile* file);
 
 // ---- Names
 
@@ -75,9 +75,18 @@ bool dvfFileMoveOutputs(dvfFile* file, std::string* mainOutput);
 // job, from an earlier one or in one that runs at the same time.
 bool dvfFileClaimShapeName(dvfFile* file, const std::string& name);
 
-// Keeps `base`, a full name without extension, for the structure file of this model. False when
-// another model of the job has it.
-bool dvfFileClaimStructureName(dvfFile* file, const dvfSource* source, const std::string& base);
+// Keeps a place for the structure file of this model. False when another model of the job has it.
+bool dvfFilePlaceTake(dvfFile* file, const dvfSource* model, const dvfOutputPlace& place);
+
+// The place that the model has in this job; null when nobody has given it one.
+const dvfOutputPlace* dvfFilePlaceFind(const dvfFile* file, const dvfSource* model);
+
+// The job has made the folder. When the job's last structure file goes, so does the folder: as a whole,
+// or only if there is no file in it.
+void dvfFileFolderOwn(const dvfFile* file, const std::string& path, bool withContent);
+
+// Such a folder stays after all.
+void dvfFileFolderKeep(const dvfFile* file, const std::string& path);
 
 // ---- Signals
 

@@ -3,12 +3,14 @@
 #include <cassert>
 #include <cstring>
 #include <string>
+#include <vector>
 
 #include "foundation/dpg/convert.h"
 #include "foundation/dpg/filename.h"
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/text.h"
 #include "foundation/drcp/recipe.h"
+#include "images/image_file.h"
 #include "structure/dvf/assembly/assembly.h"
 #include "structure/dvf/driver_hooks.h"
 #include "structure/dvf/file.h"
@@ -71,8 +73,15 @@ std::string nextName(dvfNameCache* cache, const std::string& base, const std::st
   return name;
 }
 
+// Pictures of other kinds become the first one of the recipe's that can be written.
 const char* fallbackFormat(const dvfFile* file) {
-  return !file->textureFormats.empty() ? file->textureFormats[0].c_str() : "tga";
+  const std::vector<std::string>& formats = file->textureFormats;
+  if (formats.empty()) return "tga";
+  const auto isWritten = [](const std::string& format) {
+    return dpiFileTypeIsWritten(dpiFileTypeFromExtension(format.c_str()));
+  };
+  const auto first = std::find_if(formats.begin(), formats.end(), isWritten);
+  return first != formats.end() ? first->c_str() : formats[0].c_str();
 }
 
 }  // namespace
@@ -232,6 +241,5 @@ char* dvfFileNameTextureOutput(dvfFile* file, const char* name, const char* exte
     full = nextName(cache, outputName(naming), ending, &naming->textureCounter,
                     !dvfGetSwitch(file->recipe, "olNameNoCounter1", 1));
   }
-  return dpgFileNameCreateInTexture(naming->outputDirectory, naming->useSubDirectories,
-                                    naming->outputSubDirectory, full.c_str(), nullptr);
+  return dpgStrdup(dvfFileOutputPath(naming, full.c_str(), nullptr, DVF_FOLDER_TEXTURE).c_str());
 }

@@ -7,6 +7,7 @@
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/file.h"
 #include "foundation/dpg/filename.h"
+#include "foundation/dpg/job_files.h"
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/monitor.h"
 #include "foundation/dpg/system.h"
@@ -19,14 +20,11 @@
 #include "structure/dvf/names/directory_list.h"
 #include "structure/dvf/names/name_cache.h"
 #include "structure/dvf/names/naming.h"
+#include "structure/dvf/names/output_files.h"
 
 namespace {
 
-enum ErrorCode : int32_t {
-  BAD_SOURCE_PATH = 11231,
-  SOURCE_PATH_IN_USE = 11233,
-  BAD_REPOSITORY = 11234
-};
+enum : int32_t { BAD_SOURCE_PATH = 11231, SOURCE_PATH_IN_USE = 11233, BAD_REPOSITORY = 11234 };
 
 // Null when the recipe doesn't say, or says nothing.
 const char* getText(const dvfFile* file, const drcpKey& key) {
@@ -95,13 +93,18 @@ void warnOfOldFiles(const std::string& path) {
   if (count < 0) {
     dpgError(SOURCE_PATH_IN_USE, 1, "Failed to get a directory listing of source out path \"%s\"\n",
              path.c_str());
-  } else if (count > 0) {
+    return;
+  }
+  const auto isPacked = [](const char* name) {
+    return !dpgJobFilesIsList(name) && !dpgTemporaryIsMark(name);
+  };
+  if (std::any_of(names, names + count, isPacked)) {
     dpgError(SOURCE_PATH_IN_USE, 1,
              "Output source path \"%s\" already contains files, output source package will have "
              "these unwanted files\n",
              path.c_str());
   }
-  if (count >= 0) dvfFileFreeStringArray(count, names);
+  dvfFileFreeStringArray(count, names);
 }
 
 // The recipe says when the models that were gathered go.
@@ -233,14 +236,21 @@ char* dvfFileSourceOutputPath(dvfFile* file) {
     if (!temporary) return nullptr;
     path = temporary.get();
     naming->sourceOutputPathMade = true;
+    dvfFileFolderOwn(naming, path, true);  // however the job ends
   } else {
     std::replace(path.begin(), path.end(), '\\', '/');
     path = withSlash(path);
     dpgTemporariesClear(folderOf(path.substr(0, path.size() - 1).c_str()));
     const bool existed = dpgFileExists(path.c_str());
     if (!makeSourceFolder(path)) return nullptr;
-    if (existed && collects) warnOfOldFiles(path);
-    if (!existed && goesAfterFailure(file)) dpgTemporaryMark(path);
+    // Linked files share it.
+    const dvfFile* first = dvfDriver.fileCacheGet();
+    const bool isJobs = first && first->sourceOutputPath && path == first->sourceOutputPath.get();
+    if (existed && collects && !isJobs) warnOfOldFiles(path);
+    if (!existed && goesAfterFailure(file)) {
+      dpgTemporaryMark(path);
+      dvfFileFolderOwn(naming, path, true);  // until the job has succeeded
+    }
     naming->sourceOutputPathMade = !existed;
   }
   naming->sourceOutputPath = path.c_str();

@@ -10,6 +10,7 @@
 
 void dvfTakenNamesLeave(int descriptor, const char* path) {
   if (flock(descriptor, LOCK_EX | LOCK_NB) == 0) unlink(path);
+  flock(descriptor, LOCK_UN);  // a child that the host forked may keep the descriptor open
   close(descriptor);
 }
 
@@ -22,12 +23,14 @@ void dvfTakenNames::open(const std::string& path) {
     int status;
     while ((status = flock(descriptor, LOCK_SH)) != 0 && errno == EINTR) {}
     struct stat info;
-    if (status == 0 && fstat(descriptor, &info) == 0 && info.st_nlink > 0) {
+    const bool isKnown = status == 0 && fstat(descriptor, &info) == 0;
+    if (isKnown && info.st_nlink == 1) {
       descriptor_ = descriptor;
       return;
     }
     ::close(descriptor);
-    if (status != 0) {  // no locks here
+    if (isKnown && info.st_nlink > 1) return;  // it is another file, too, which stays as it is
+    if (status != 0) {                         // no locks here
       unlink(path.c_str());
       return;
     }

@@ -13,7 +13,7 @@
 
 namespace {
 
-enum ErrorCode : int32_t {
+enum : int32_t {
   OWN_INSTANCE = 11098,
   CIRCULAR_LIBRARIES = 11099,
   STUCK_LIBRARIES = 11100,

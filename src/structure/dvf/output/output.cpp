@@ -29,7 +29,7 @@
 
 namespace {
 
-enum ErrorCode : int32_t { NO_COPYRIGHT_FILE = 11162, TOO_MANY_FORMATS = 11991 };
+enum : int32_t { NO_COPYRIGHT_FILE = 11162, TOO_MANY_FORMATS = 11991 };
 
 constexpr uint8_t kViewablesIcon = 29;  // of a model that has nothing but drawings and documents
 

@@ -49,8 +49,8 @@ void dvfFileClearFinishSteps(dvfFile* file);
 int dvfFileAddCopyFile(dvfFile* file, const char* name);
 int dvfFileCopyExtraFiles(dvfFile* file);  // 0 when there is nothing to copy, else 1
 
-// Tells the repository what came: NAME.ini beside the structure file. False when that fails
-// (reported).
+// Tells the repository what came: A.0.ini beside the folder A.0 of the new version. False when that
+// fails (reported).
 bool dvfFileWriteTicket(dvfFile* file);
 
 // ---- The tree

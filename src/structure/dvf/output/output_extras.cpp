@@ -5,10 +5,11 @@
 //   subkey=0.0
 //   description=
 //   file=frame.ed
-//   folder=frame
+//   folder=A.0
 //   disperse=true
 #include "structure/dvf/output/output.h"
 
+#include <algorithm>
 #include <cerrno>
 #include <cstring>
 #include <memory>
@@ -23,6 +24,7 @@
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/monitor.h"
 #include "foundation/dpg/string_table.h"
+#include "foundation/dpg/text.h"
 #include "foundation/drcp/recipe.h"
 #include "platform/plat/error.h"
 #include "structure/dvf/file.h"
@@ -32,7 +34,7 @@
 
 namespace {
 
-enum ErrorCode : int32_t { NO_TICKET = 11992 };
+enum : int32_t { NO_TICKET = 11992 };
 
 constexpr uint32_t kBuckets = 97;
 
@@ -47,16 +49,15 @@ void copyBesideOutput(dvfFile* file, const char* sourceDirectory, const char* na
     return;
   }
   dpgOwned<char> source(dpgFileNameBuild(sourceDirectory, name, nullptr));
-  dpgOwned<char> target(dpgFileNameCreateInSubDir(file->outputDirectory, nullptr,
-                                                  file->outputSubDirectory, name, nullptr));
+  const std::string target = dvfFileOutputPath(file, name, nullptr, DVF_FOLDER_TEXTURE);
   if (!dpgFileExists(source.get())) {
     dpgWarning(1, "File not exists at location \"%s\".\n", source.get());
-  } else if (!dpgFileExists(target.get())) {
+  } else if (!dpgFileExists(target.c_str())) {
     dpgMonitor(dvfModule, DVF_MONITOR_OUTPUT, "Copying file [%s] to [%s]\n", source.get(),
-               target.get());
-    const std::string copy = dvfFileStartOutput(file, DVF_OUTPUT_FILE_EXTRA, target.get());
+               target.c_str());
+    const std::string copy = dvfFileStartOutput(file, DVF_OUTPUT_FILE_EXTRA, target);
     if (copy.empty() || dpgFileCopy(copy.c_str(), source.get()) != 0) {
-      dpgWarning(1, "Failed to copy file from \"%s\" to \"%s\" .\n", source.get(), target.get());
+      dpgWarning(1, "Failed to copy file from \"%s\" to \"%s\" .\n", source.get(), target.c_str());
     }
   }
 }
@@ -98,8 +99,11 @@ int dvfFileCopyExtraFiles(dvfFile* file) {
 }
 
 bool dvfFileWriteTicket(dvfFile* file) {
-  dpgOwned<char> name(dpgFileNameCreateInSubDir(file->outputDirectory, nullptr,
-                                                file->outputSubDirectory, file->outputName, "ini"));
+  // Beside the folder of its version.
+  std::string folder = dpgEmptyIfNull(file->outputSubDirectory);
+  folder.resize(std::min(folder.find('/'), folder.size()));
+  if (folder.empty()) folder = dpgEmptyIfNull(file->outputName);
+  const dpgOwned<char> name(dpgFileNameBuild(file->outputDirectory, folder.c_str(), "ini"));
   dpgMonitor(dvfModule, DVF_MONITOR_OUTPUT, "Writing ticket file [%s]\n", name.get());
 
   const std::string key = oneLine(file->outputName);
@@ -107,7 +111,7 @@ bool dvfFileWriteTicket(dvfFile* file) {
   std::string text = "keytype=edr\r\nkey=" + key + "\r\nsubkey=";
   text += version.empty() ? "0.0" : version;
   text += "\r\ndescription=" + oneLine(file->repositoryDescription);
-  text += "\r\nfile=" + key + ".ed\r\nfolder=" + key + "\r\n";
+  text += "\r\nfile=" + key + ".ed\r\nfolder=" + oneLine(folder.c_str()) + "\r\n";
   if (dvfGetSwitch(file->recipe, "repositoryDisperse", 1)) { text += "disperse=true\r\n"; }
 
   const std::string started = dvfFileStartOutput(file, DVF_OUTPUT_FILE_TICKET, name.get());

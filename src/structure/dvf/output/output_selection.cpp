@@ -1,14 +1,14 @@
 #include "structure/dvf/output/output_selection.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <limits>
 #include <string>
+#include <vector>
 
 #include "foundation/dpg/directory.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/file.h"
-#include "foundation/dpg/filename.h"
-#include "foundation/dpg/memory.h"
 #include "foundation/dpg/monitor.h"
 #include "foundation/drcp/recipe.h"
 #include "structure/dvf/driver_hooks.h"
@@ -20,7 +20,7 @@
 
 namespace {
 
-enum ErrorCode : int32_t { NO_OUTPUT_FORMAT = 11232 };
+enum : int32_t { NO_OUTPUT_FORMAT = 11232 };
 
 constexpr int kNewest = std::numeric_limits<int32_t>::max();  // of "outputKStel"
 
@@ -78,27 +78,21 @@ struct Entry {
   int32_t format;
 };
 
-// A folder for files named like the output, whose name may bring folders of its own.
-bool makeFolder(const dvfFile* file, const char* subDirectory, bool further) {
-  dpgOwned<char> path(dpgFileNameCreateInSubDir(file->outputDirectory, subDirectory,
-                                                further ? file->outputSubDirectory.get() : nullptr,
-                                                file->outputName, nullptr));
-  std::string folder = path.get();
-  folder.resize(folder.rfind('/') + 1);
-  return folder.empty() || dpgPathCreate(folder.c_str(), false) >= 0;
-}
-
+// Makes the folders of files that are named like the output, whose name may bring folders of its own.
 bool makeFolders(dvfFile* file, const Formats& formats) {
   file->outputDirectoryMade = file->outputDirectory && !dpgFileExists(file->outputDirectory);
-  if (!file->useSubDirectories) return makeFolder(file, nullptr, true);
-  if (formats.viewer > 0 && !makeFolder(file, "olfiles", true)) return false;
+  std::vector<dvfOutputFolder> uses;
+  if (!file->useSubDirectories || formats.viewer > 0) uses.push_back(DVF_FOLDER_VIEWER);
   if (formats.mockup > 0) {
-    if (!makeFolder(file, "vdifiles", false)) return false;
-    for (const char* name : {"geometry", "material", "texture"}) {
-      if (!makeFolder(file, name, true)) return false;
-    }
+    uses.insert(uses.end(),
+                {DVF_FOLDER_SCENE, DVF_FOLDER_GEOMETRY, DVF_FOLDER_MATERIAL, DVF_FOLDER_TEXTURE});
   }
-  return formats.collaboration <= 0 || makeFolder(file, "qavconnect", true);
+  if (formats.collaboration > 0) uses.push_back(DVF_FOLDER_LISTING);
+  return std::all_of(uses.begin(), uses.end(), [file](dvfOutputFolder use) {
+    std::string folder = dvfFileOutputPath(file, file->outputName, nullptr, use);
+    folder.resize(folder.rfind('/') + 1);
+    return folder.empty() || dpgPathCreate(folder.c_str(), false) >= 0;
+  });
 }
 
 bool select(dvfFile* file, const char* name, dvfFinishStep step) {
@@ -215,6 +209,10 @@ int dvfFileSelectOutputs(dvfFile* file) {
   for (const auto& s : kSwitches) {
     if (dvfGetSwitch(file->recipe, s.key, s.byDefault)) file->outputFlags |= s.flag;
   }
+  if ((file->outputFlags & DVF_OUTPUT_SINGLE_SHAPE) && (file->outputFlags & DVF_OUTPUT_LINK)) {
+    dpgWarning(1, "outputLink has no effect: outputSingleShape makes one file of the product\n");
+    file->outputFlags &= ~DVF_OUTPUT_LINK;
+  }
 
   const uint32_t allowed = dvfDriver.flagsGet();
   dvfFileClearFinishSteps(file);
@@ -262,6 +260,16 @@ const char* dvfFileShapeExtension(const dvfFile* file, dvfShapeWriter writer) {
   if (writer == w.bgf) return file->outputFlags & DVF_OUTPUT_ASCII_OL ? ".vgf" : ".bgf";
   if (writer == w.gbf) return ".gbf";
   return writer == w.hpglShape ? ".plt" : file->shapeExtension;
+}
+
+bool dvfFileHidesLayers(const dvfFile* file) {
+  const dvfWriterTable& w = dvfWriters;
+  const bool isText = file->outputFlags & DVF_OUTPUT_ASCII_OL;
+  return std::none_of(file->shapeWriters, file->shapeWriters + file->shapeWriterCount,
+                      [&](dvfShapeWriter writer) {
+                        return writer == w.olV4 || writer == w.bgf || writer == w.gbf ||
+                               (writer == w.ksg && isText);
+                      });
 }
 
 bool dvfFileIsKStelOutput(const dregNode* adapter) {

@@ -46,5 +46,9 @@ bool dvfFileHasOutputs(const dvfFile* file);
 // ".ol", ".bgf" ...: what stands for the ".???" in the name of a shape, by the writer of its file.
 const char* dvfFileShapeExtension(const dvfFile* file, dvfShapeWriter writer);
 
+// Whether every shape file of the job says which layers are hidden. The oldest ones, text files
+// of KSG, scenes and listings can't.
+bool dvfFileHidesLayers(const dvfFile* file);
+
 // Whether the recipe asks for the current viewer format with its author states.
 bool dvfFileIsKStelOutput(const dregNode* adapter);

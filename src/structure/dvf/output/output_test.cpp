@@ -3,6 +3,9 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <sys/stat.h>
+#include <unistd.h>
+
 #include <cmath>
 #include <filesystem>
 #include <fstream>
@@ -24,6 +27,7 @@
 #include "structure/dvf/names/naming.h"
 #include "structure/dvf/names/output_files.h"
 #include "structure/dvf/output/library.h"
+#include "structure/dvf/output/time_stamp.h"
 #include "structure/dvf/output/writers.h"
 #include "structure/dvf/shapes/attribute_group.h"
 #include "structure/dvf/shapes/body.h"
@@ -625,6 +629,36 @@ TEST(dvfFileMoveOutputs, AForeignListNamesNothingOutside) {
   EXPECT_EQ(file.read("precious"), "mine");
 }
 
+// Whoever may write into the output folder can leave a list there.
+TEST(dvfFileMoveOutputs, DoesForOthersWhatTheyCouldDoThemselves) {
+  if (geteuid() != 0) GTEST_SKIP() << "only root can give files away";
+  constexpr uid_t kNobody = 65534;
+  const struct {
+    const char* name;
+    mode_t mode;  // of the folder "sub"
+    std::string victim;
+    bool stays;
+  } cases[] = {{"in a folder for all", 0777, "sub/frame.ol", false},
+               {"in a folder that they can't change", 0755, "sub/frame.ol", true},
+               {"in a folder where each has his own", 01777, "sub/frame.ol", true},
+               {"beyond a link", 0777, "link/frame.ol", true}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    dvfTestFile file;
+    fs::permissions(file.folder + "/out", fs::perms(0777));
+    fs::create_directory(file.folder + "/out/sub");
+    fs::create_directory_symlink("sub", file.folder + "/out/link");
+    file.write("out/sub/frame.ol", "root's");
+    chmod((file.folder + "/out/sub").c_str(), c.mode);
+    const std::string list = "out/.unfinished_1";
+    file.write(list, std::string("-\0", 2) + c.victim + std::string("\0.\0", 3));
+    ASSERT_EQ(chown((file.folder + "/" + list).c_str(), kNobody, kNobody), 0);
+    file.open("frame.asm");
+    EXPECT_EQ(file.temporary.has("out/sub/frame.ol"), c.stays);
+    EXPECT_EQ(file.temporary.has(list), c.stays);
+  }
+}
+
 TEST(dvfFileWriteTicket, KeepsEachValueOnItsLine) {
   dvfTestFile file;
   file->repositoryDescription = "two\nkey=lines";
@@ -638,4 +672,13 @@ TEST(dvfFileWriteTicket, KeepsEachValueOnItsLine) {
   fs::remove_all(file.folder + "/out");
   file.write("out", "no folder");
   EXPECT_FALSE(dvfFileWriteTicket(file.get()));
+}
+
+TEST(dvfTimeStamp, AFilesTimeIsThatOfUtc) {
+  const TestFolder folder;
+  const std::string path = folder.write("file", "");
+  const timeval times[2] = {{0, 0}, {86399, 0}};
+  ASSERT_EQ(utimes(path.c_str(), times), 0);
+  EXPECT_EQ(dvfTimeStampOfFile(path.c_str()), "19700101235959");
+  EXPECT_EQ(dvfTimeStampOfFile((path + "2").c_str()), "");
 }

@@ -29,7 +29,7 @@
 
 namespace {
 
-enum ErrorCode : int32_t { FACES_LOST = 11995, FORM_LOST = 11996 };
+enum : int32_t { FACES_LOST = 11995, FORM_LOST = 11996 };
 
 // ---- Limits
 

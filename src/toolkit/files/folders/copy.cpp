@@ -16,9 +16,12 @@
 #include "toolkit/files/names/remote.h"
 #include "toolkit/files/operations.h"
 #include "toolkit/files/stream.h"
+#include "toolkit/files/streams/replacement.h"
 #include "toolkit/report/errors.h"
 
 namespace {
+
+bool isLocal(const pfa* file) { return file->location == PFA_STD_FILESYSTEM; }
 
 // Until the end of `from`, which is closed. Only the close of `to` shows whether everything arrived.
 int32_t copyStream(pfa* from, pfa* to) {
@@ -39,6 +42,30 @@ int32_t copyStream(pfa* from, pfa* to) {
   return status == PFA_E_QUIT ? closed : status;
 }
 
+// Both take the open `from`, and close it.
+int32_t copyIntoFile(pfa* from, pfa* to, int32_t choice) {
+  int32_t status = pfa_fopen_a(to, choice, "wb");
+  if (status != 0) {
+    static_cast<void>(pfa_close(from));
+    return status;
+  }
+  status = copyStream(from, to);
+  const int32_t closed = pfa_close(to);
+  if (status == 0) status = closed;
+  if (status != 0) static_cast<void>(pfa_delete_file(to, PFA_DELETE_NAMED));
+  return status;
+}
+int32_t copyInPlaceOf(pfa* old, pfa* from) {  // which stays until the copy is complete
+  pfaReplacement fresh(old);
+  int32_t status = fresh.open(u"wb");
+  if (status != 0) {
+    static_cast<void>(pfa_close(from));
+    return status;
+  }
+  status = copyStream(from, fresh.file());
+  return status != 0 ? status : fresh.finish();
+}
+
 // Bytes pass unchanged, unless only one of the two files is enciphered.
 int32_t copyThroughStreams(pfa* from, pfa* to, int32_t toChoice) {
   const uint32_t rawFrom = from->flags & PFA_RAW;
@@ -47,17 +74,11 @@ int32_t copyThroughStreams(pfa* from, pfa* to, int32_t toChoice) {
     from->flags |= PFA_RAW;
     to->flags |= PFA_RAW;
   }
+  const bool isReplaced =
+      toChoice == PFA_AS_NAMED && isLocal(to) && pfa_has_flag(to, PFA_RAW) && pfa_access(to, 2);
   int32_t status = pfa_fopen_a(from, PFA_AS_NAMED, "rb");
   if (status == 0) {
-    status = pfa_fopen_a(to, toChoice, "wb");
-    if (status != 0) {
-      static_cast<void>(pfa_close(from));
-    } else {
-      status = copyStream(from, to);
-      const int32_t closed = pfa_close(to);
-      if (status == 0) status = closed;
-      if (status != 0) static_cast<void>(pfa_delete_file(to, PFA_DELETE_NAMED));
-    }
+    status = isReplaced ? copyInPlaceOf(to, from) : copyIntoFile(from, to, toChoice);
   }
   from->flags = (from->flags & ~PFA_RAW) | rawFrom;
   to->flags = (to->flags & ~PFA_RAW) | rawTo;
@@ -85,8 +106,6 @@ int32_t copyOnDisk(pfa* from, pfa* to, int32_t toChoice) {
   }
 }
 
-bool isLocal(const pfa* file) { return file->location == PFA_STD_FILESYSTEM; }
-
 }  // namespace
 
 int32_t pfa_copy_file(bool overwrite, pfa* from, int32_t fromChoice, pfa* to, int32_t toChoice) {
@@ -109,6 +128,7 @@ int32_t pfa_copy_file(bool overwrite, pfa* from, int32_t fromChoice, pfa* to, in
   if (!pfa_access(from, 4)) return PFA_E_NO_ACCESS;
 
   pfaScratch inside;
+  pfa* const given = to;
   if (pfa_is_dir(to)) {
     if (!pfa_access(to, 2)) return PFA_E_NO_ACCESS;
     if (const int32_t status = pfaSameEntryIn(to, from, &inside)) return status;
@@ -118,8 +138,9 @@ int32_t pfa_copy_file(bool overwrite, pfa* from, int32_t fromChoice, pfa* to, in
   if (!mayReplace && !pfa_access(to, 2)) return PFA_E_EXIST;
   const int32_t status = isLocal(from) && isLocal(to) ? copyOnDisk(from, to, toChoice)
                                                       : copyThroughStreams(from, to, toChoice);
-  if (status == 0) pfaTellListeners(PFA_COPIED_FILE, from, to);
-  return status;
+  if (status != 0) return status;
+  pfaTellListeners(PFA_COPIED_FILE, from, to);
+  return to == given ? int32_t{PFA_E_NO_ERROR} : pfaTakeName(to, given);
 }
 
 int32_t pfa_copy_open_files(pfa* from, pfa* to) {

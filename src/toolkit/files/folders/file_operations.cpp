@@ -1,5 +1,6 @@
 #include "toolkit/files/operations.h"
 
+#include <algorithm>
 #include <atomic>
 #include <memory>
 #include <span>
@@ -7,6 +8,7 @@
 #include <utility>
 
 #include "platform/plat/file.h"
+#include "platform/plat/moves.h"
 #include "platform/plat/text.h"
 #include "toolkit/codecs/compress.h"
 #include "toolkit/files/dir_cache.h"
@@ -69,7 +71,7 @@ int32_t pfa_get_file_size(pfa* file, int64_t* size) {
   const int32_t status = pfaloc_call_FP(file, PfaGetFileSize, size);
   if (status != 0 || *size <= INT32_MAX || !get_limit_filesize_to_2GB_in_PFA()) return status;
   *size = static_cast<uint32_t>(*size);
-  dbg_err_info(__func__, "truncating to %ld for %s", *size, nameForReport(file).c_str());
+  dbg_err_info(__func__, "truncating to %lld for %s", *size, nameForReport(file).c_str());
   return PFA_E_NOT_ALLOWED;
 }
 
@@ -215,6 +217,26 @@ static int32_t checkMove(pfa* from, pfa* to) {
   return isLocal ? pfafs_check_move(path, pfafs_new_path(to)) : int32_t{PFA_E_NO_ERROR};
 }
 
+// For locations that can't rename it. When the move fails, a new target is removed, and on the local disk an old one is
+// put back.
+static int32_t moveByCopy(pfa* from, pfa* target) {
+  const bool isLocal = target->location == PFA_STD_FILESYSTEM;
+  const bool isNew = !pfa_access(target, 0);
+  plat::KeptFile old(isLocal ? pfafs_new_path(target) : "");
+  if (isLocal && !old.Keep()) return pfafs_status_of_errno();
+  int32_t status = pfa_copy_file(false, from, PFA_AS_NAMED, target, PFA_AS_NAMED);
+  if (status != 0) return status;
+  status = pfa_delete_file(from, PFA_DELETE_NAMED);
+  if (status == 0) return status;
+  if (isLocal) {
+    old.PutBack();
+    dir_cache_invalidate_pfa(target, false);
+  } else if (isNew) {
+    static_cast<void>(pfa_delete_file(target, PFA_DELETE_NAMED));
+  }
+  return status;
+}
+
 int32_t pfa_move_file(pfa* from, pfa* to) {
   if (!pfa_is_valid(from) || !pfa_is_valid(to) || pfa_is_dir(from)) return PFA_E_NOT_VALID;
   if (!pfa_access(from, 0)) return PFA_E_NOT_FOUND;
@@ -238,13 +260,12 @@ int32_t pfa_move_file(pfa* from, pfa* to) {
   pfaText newName;
   if (nameOfOld(from, oldName) != 0 || nameOfNew(target, newName) != 0) { return PFA_E_NOT_VALID; }
 
-  const bool isRenamed = from->location == target->location &&
-                         pfaloc_call_FPP(from, PfaRenameFile, oldName, newName) == 0;
-  if (!isRenamed) {
-    int32_t status = pfa_copy_file(false, from, PFA_AS_NAMED, target, PFA_AS_NAMED);
-    if (status == 0) status = pfa_delete_file(from, PFA_DELETE_NAMED);
-    if (status != 0) return status;
-  }
+  const bool isSameLocation = from->location == target->location;
+  int32_t status = isSameLocation ? pfaloc_call_FPP(from, PfaRenameFile, oldName, newName)
+                                  : int32_t{PFA_NO_METHOD};
+  const bool isFinal = isSameLocation && from->location == PFA_STD_FILESYSTEM;  // a copy fails, too
+  if (status != 0 && !isFinal) status = moveByCopy(from, target);
+  if (status != 0) return status;
   dir_cache_invalidate_pfa(from, false);
   dir_cache_invalidate_pfa(target, false);
 
@@ -419,7 +440,13 @@ int32_t pfa_compress_file(pfa* from, pfa* to) {
     const int32_t written = made < 0 ? PFA_E_ERROR : pfa_write_file(to, made, output.get());
     if (written != 0) status = written;
   }
-  const int32_t made = compress_buffer_end(output.get(), &state);
+  constexpr uint8_t kHeader[] = {0x1F, 0x9D, 0x90};  // which an empty file has as well
+  int32_t made = sizeof kHeader;
+  if (state) {
+    made = compress_buffer_end(output.get(), &state);
+  } else {
+    std::copy_n(kHeader, made, output.get());
+  }
   if (status != PFA_E_QUIT) return status;
   return made < 0 ? int32_t{PFA_E_ERROR} : pfa_write_file(to, made, output.get());
 }

@@ -132,15 +132,22 @@ int32_t pfaReadEntries(pfa* dir, std::vector<pfaOwner>* entries) {
 
 // ---- Folders by name
 
+// Two separators at the start would be a network's.
+template <class Character>
+static bool endsOpen(std::basic_string_view<Character> name) {
+  return !name.ends_with(Character('/')) && !name.ends_with(Character('\\'));
+}
+
 pfa* pfa_alloc_dir(const char* name) {
   if (!name) return nullptr;
-  const std::string_view given = name;
-  const std::string text = given == "pfafs:drives" ? name : std::string(given) + "/";
+  std::string text = name;
+  if (text != "pfafs:drives" && endsOpen<char>(text)) text += '/';
   return pfa_alloc_parsed(text.c_str());
 }
 
 pfa* pfa_alloc_dir_wide(const char16_t* name) {
-  const std::u16string text = std::u16string(name ? name : u"") + u"/";
+  std::u16string text = name ? name : u"";
+  if (endsOpen<char16_t>(text)) text += u'/';
   pfa* dir = nullptr;
   if (!name || text.size() >= kPfaRoom || pfa_alloc_zem_file(&dir) != 0) return nullptr;
   dir->flags |= PFA_KEEPS_CASE;

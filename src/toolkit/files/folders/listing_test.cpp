@@ -1,5 +1,6 @@
 #include "toolkit/files/listing.h"
 
+#include <dlfcn.h>
 #include <gtest/gtest.h>
 #include <sys/stat.h>
 
@@ -176,6 +177,43 @@ TEST(pfaScandir, AFailedReadIsNoListing) {
   pfa** entries = nullptr;
   EXPECT_EQ(pfa_scandir(dir.get(), PFA_LIST_FILES, nullptr, &count, &entries), PFA_E_NET_TROUBLE);
   EXPECT_FALSE(pfa_is_open(dir.get()));
+}
+
+// The thread, which is none of the toolkit, still has its last listing.
+TEST(pfaScandir, TheLibraryUnloadsAfterwards) {
+  const TestFolder folder;
+  folder.write("a", "");
+  void* const module = dlopen(SCANDIR_GUEST, RTLD_NOW);
+  ASSERT_TRUE(module) << dlerror();
+  const auto count = reinterpret_cast<int (*)(const char*)>(dlsym(module, "countEntries"));
+  EXPECT_EQ(count(folder.path.c_str()), 1);
+  dlclose(module);
+  EXPECT_FALSE(dlopen(SCANDIR_GUEST, RTLD_NOW | RTLD_NOLOAD));
+}
+
+TEST(pfaListing, TheRootIsAFolderOfThisMachine) {
+  const pfaOwner root(pfa_alloc_dir("/"));
+  const pfaOwner wide(pfa_alloc_dir_wide(u"/"));
+  EXPECT_GT(entriesOf(root.get()).size(), 1U);
+  EXPECT_EQ(entriesOf(wide.get()), entriesOf(root.get()));
+}
+
+TEST(pfaSearch, PassesOverWhatCantBeRead) {
+  const OrdinaryUser user;
+  if (!user.hasTemporaryFolder()) GTEST_SKIP();
+  const TestFolder folder;
+  folder.write("closed/bolt.prt", "");
+  folder.write("open/bolt.prt", "");
+  chmod((folder.path + "closed").c_str(), 0);
+  pfa* found = nullptr;
+  EXPECT_EQ(pfa_wildcard_search(dirAt(folder.path).get(), u"bolt*", &found), 0);
+  const pfaOwner owner(found);
+  pfaScratch entry;
+  EXPECT_EQ(pfa_read_dir_entry(found, &entry), 0);
+  EXPECT_EQ(pfa_read_dir_entry(found, &entry), PFA_E_QUIT);
+  found = nullptr;
+  EXPECT_NE(pfa_wildcard_search(dirAt(folder.path + "closed").get(), u"bolt*", &found), 0);
+  chmod((folder.path + "closed").c_str(), 0700);
 }
 
 TEST(pfaSearch, FindsNamesBelowWithoutFollowingLinks) {

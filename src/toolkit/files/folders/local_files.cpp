@@ -22,7 +22,7 @@
 
 namespace {
 
-constexpr mode_t kWriteBits = 0222;
+constexpr mode_t kWritePermissions = 0222;
 
 int32_t statusOf(int result) {
   return result == 0 ? int32_t{PFA_E_NO_ERROR} : pfafs_status_of_errno();
@@ -48,7 +48,9 @@ int32_t renameFile(pfa* file, const char16_t* from, const char16_t* to) {
   if (const int32_t status = pfafs_find_own(file, &path)) return status;
   const std::string target = plat::NewPath(plat::ToUtf8(to));
   if (const int32_t status = pfafs_check_move(path, target)) return status;
-  const int32_t status = statusOf(rename(path.c_str(), target.c_str()));
+  const bool isMoved = rename(path.c_str(), target.c_str()) == 0 ||
+                       (errno == EXDEV && plat::MoveToOtherDisk(path, target, true));
+  const int32_t status = statusOf(isMoved ? 0 : -1);
   dir_cache_invalidate_path_w(from);
   dir_cache_invalidate_path_w(to);
   return status;
@@ -124,7 +126,7 @@ int32_t getMode(pfa* file, int32_t* mode) {
   if (stat(pfafs_path(file).c_str(), &info) != 0) return PFA_E_NO_ACCESS;
   const bool isFolder = S_ISDIR(info.st_mode);
   *mode = 0444 | (isFolder ? kFolder : kFile);
-  if (info.st_mode & kWriteBits) *mode |= kWriteBits;
+  if (info.st_mode & kWritePermissions) *mode |= kWritePermissions;
   if (!isFolder && (info.st_mode & 0111)) *mode |= 0111;
   return PFA_E_NO_ERROR;
 }
@@ -150,7 +152,8 @@ int32_t setMode(pfa* file, int32_t mode) {
   const std::string path = pfafs_path(file);
   struct stat info;
   if (stat(path.c_str(), &info) != 0) return pfafs_status_of_errno();
-  const mode_t wanted = mode & kWriteBits ? writable(info.st_mode) : info.st_mode & ~kWriteBits;
+  const mode_t wanted =
+      mode & kWritePermissions ? writable(info.st_mode) : info.st_mode & ~kWritePermissions;
   return wanted == info.st_mode ? PFA_E_NO_ERROR : statusOf(chmod(path.c_str(), wanted & 07777));
 }
 
@@ -178,7 +181,9 @@ int32_t getFreeBlocks(pfa* file, uint32_t* free, uint32_t* size) {
 }
 
 int32_t isFolder(pfa* file) {
-  return plat::IsDirectory(pfafs_path(file).c_str()) ? PFA_E_EXIST : PFA_E_NO_ERROR;
+  struct stat info;
+  const bool isThere = stat(pfafs_path(file).c_str(), &info) == 0;
+  return isThere && S_ISDIR(info.st_mode) ? PFA_E_EXIST : PFA_E_NO_ERROR;
 }
 
 int32_t isMountedFromAfar(pfa* /*file*/) { return 0; }  // there is one drive, a fixed one

@@ -15,9 +15,11 @@
 #include "toolkit/files/location.h"
 #include "toolkit/files/names.h"
 #include "toolkit/files/names/parse.h"
+#include "toolkit/files/names/parse_location.h"
 #include "toolkit/files/stream.h"
 #include "toolkit/names/patterns.h"
 #include "toolkit/report/errors.h"
+#include "toolkit/services/file_types.h"
 
 namespace {
 
@@ -79,7 +81,9 @@ int32_t openFolder(pfa* dir, pfa_stream* stream, const char16_t* /*name*/, const
   }
   auto listing = std::make_unique<Listing>();
   if (isListOfDrives(dir)) {
-    listing->entries.push_back({u"C:\\", true, false});
+    constexpr uint32_t kDriveC = 4;
+    const bool isHidden = pfafs_drive_policy_mask(0) & kDriveC;
+    if (!isHidden) listing->entries.push_back({u"C:\\", true, false});
   } else {
     listing->path = pfafs_path(dir);
     if (listing->path.empty()) return PFA_E_INVALID_NAME;
@@ -184,20 +188,19 @@ int32_t listsSubset(pfa* /*dir*/) { return 0; }  // a pattern may be given
 
 // ---- Searches
 
-// `pattern` is in lower case. A folder may match and be searched as well.
+// `pattern` is in lower case. A folder may match and be searched as well. Those that can't be read are passed over.
 int32_t searchBelow(pfa* dir, const std::u16string& pattern, std::vector<pfaOwner>* matches) {
   std::vector<pfaOwner> entries;
-  int32_t status = pfaReadEntries(dir, &entries);
-  if (status == PFA_E_INVALID_NAME || status == PFA_E_NO_SPACE) status = PFA_E_NO_ERROR;
-  for (size_t i = 0; status == 0 && i < entries.size(); i++) {
-    pfaOwner& entry = entries[i];
+  const int32_t status = pfaReadEntries(dir, &entries);
+  for (pfaOwner& entry : entries) {
     const bool isBranch = pfa_is_dir(entry.get()) && !pfa_has_flag(entry.get(), PFA_LINK);
-    if (isBranch) status = searchBelow(entry.get(), pattern, matches);
+    if (isBranch) static_cast<void>(searchBelow(entry.get(), pattern, matches));
     const std::u16string name = pfaFolded(pfaEntryName(entry.get()));
     if (zem_glob_match_w(pattern.c_str(), name.c_str(), false))
       matches->push_back(std::move(entry));
   }
-  return status;
+  const bool isLeftOut = status == PFA_E_INVALID_NAME || status == PFA_E_NO_SPACE;
+  return isLeftOut ? int32_t{PFA_E_NO_ERROR} : status;
 }
 
 }  // namespace
@@ -242,6 +245,27 @@ bool pfafs_entry_details(pfa* dir, pfa* entry, pfaEntryDetails* details, int64_t
   *details = {static_cast<uint32_t>(info.st_size), info.st_mtim.tv_sec};
   *size = info.st_size;
   return true;
+}
+
+// ---- Drives that the user's policies hide
+
+uint32_t pfafs_drive_policy_mask(int32_t which) {
+  const auto read = [](const char* name) {
+    constexpr char kPolicies[] = "Software\\Microsoft\\Windows\\CurrentVersion\\Policies\\Explorer";
+    uint32_t mask = 0;
+    reg_read_dword(win::CURRENT_USER, kPolicies, name, &mask);
+    return mask;
+  };
+  if (which != 1) return read("NoDrives");
+  static const uint32_t notViewed = read("NoViewOnDrive");
+  return notViewed;
+}
+
+bool pfafs_drive_viewable(const pfa* file) {
+  const bool isLocal = pfa_is_valid(file) && file->location == PFA_STD_FILESYSTEM;
+  const std::u16string_view device = isLocal ? pfaPartView(file, PFA_PART_LOC2) : u"";
+  const int32_t drive = device.size() == 1 ? pfafs_drive_number(device[0]) : -1;
+  return drive < 1 || !(pfafs_drive_policy_mask(1) >> (drive - 1) & 1);
 }
 
 void pfafs_register_listing() {

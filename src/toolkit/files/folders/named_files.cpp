@@ -119,13 +119,15 @@ int32_t pfa_list_dir_names(const char16_t* dir, const char16_t* patterns, int32_
 
 // ---- Temporary files
 
+// A folder itself, or the one that the file lies in.
 static std::string temporaryFolder(pfa* file) {
   const bool hasPlace = file->objectType != OBJ_TYPE_UNKNOWN && pfa_is_local_host(file) != 0 &&
                         file->location == PFA_STD_FILESYSTEM;
   pfaScratch folder;
-  if (hasPlace && pfa_get_parent(file, &folder) == 0 && pfa_access(&folder, 2)) {
-    return pfafs_path(&folder);
-  }
+  const int32_t found = !hasPlace          ? int32_t{PFA_E_NOT_FOUND}
+                        : pfa_is_dir(file) ? pfa_copy_record(file, &folder)
+                                           : pfa_get_parent(file, &folder);
+  if (found == 0 && pfa_access(&folder, 2)) return pfafs_path(&folder);
   return plat::TempFolder();
 }
 

@@ -29,6 +29,8 @@ TEST(pfaFiles, TheNamedOneIsDeletedAndNoOther) {
   EXPECT_EQ(pfa_delete_file(bolt.get(), PFA_DELETE_NEWEST), 0);
   EXPECT_EQ(treeAt(folder.path), (Tree{{"Bolt.prt.1", ""}, {"a", ""}, {"bolt.prt.2", ""}}));
   EXPECT_EQ(pfa_delete_file(bolt.get(), PFA_DELETE_ALL), 0);
+  EXPECT_EQ(treeAt(folder.path), (Tree{{"Bolt.prt.1", ""}, {"a", ""}}));
+  EXPECT_EQ(pfa_delete_file(bolt.get(), PFA_DELETE_ALL), 0);  // now it's the only one of that name
   EXPECT_EQ(treeAt(folder.path), (Tree{{"a", ""}}));
 }
 
@@ -128,6 +130,45 @@ TEST(pfaFiles, AMoveThatCantRenameCopiesFirst) {
   EXPECT_EQ(treeAt(folder.path), (Tree{{"b", "text"}}));
 }
 
+TEST(pfaFiles, AMoveThatFailsLeavesBoth) {
+  const OrdinaryUser user;
+  if (!user.hasTemporaryFolder()) GTEST_SKIP();
+  const TestFolder folder;
+  folder.write("locked/new", "new");
+  folder.write("old", "old");
+  chmod((folder.path + "locked").c_str(), 0500);
+  const Tree before = treeAt(folder.path);
+  EXPECT_EQ(
+      pfa_move_file(fileAt(folder.path + "locked/new").get(), fileAt(folder.path + "old").get()),
+      PFA_E_NO_ACCESS);
+  EXPECT_EQ(treeAt(folder.path), before);
+  chmod((folder.path + "locked").c_str(), 0700);
+}
+
+// From another location the bytes come one after the other.
+TEST(pfaFiles, ACopyThatEndsEarlyLeavesTheOldOne) {
+  TestLocation location;
+  const TestFolder folder;
+  folder.write("new", "new");
+  folder.write("old", "old");
+  const pfaOwner from(pfa_alloc_parsed(("test:C:" + folder.path + "new").c_str()));
+  const pfaOwner to = fileAt(folder.path + "old");
+  const auto copy = [&] {
+    return pfa_copy_file(false, from.get(), PFA_AS_NAMED, to.get(), PFA_AS_NAMED);
+  };
+  location.answer(PfaReadFile, PFA_E_NET_TROUBLE);
+  EXPECT_EQ(copy(), PFA_E_NET_TROUBLE);
+  EXPECT_EQ(treeAt(folder.path), (Tree{{"new", "new"}, {"old", "old"}}));
+  location.work(PfaReadFile);
+  location.answer(PfaDeleteFile, PFA_E_NO_ACCESS);
+  EXPECT_EQ(pfa_move_file(from.get(), to.get()), PFA_E_NO_ACCESS);
+  EXPECT_EQ(pfa_move_file(from.get(), fileAt(folder.path + "none").get()), PFA_E_NO_ACCESS);
+  EXPECT_EQ(treeAt(folder.path), (Tree{{"new", "new"}, {"old", "old"}}));
+  location.work(PfaDeleteFile);
+  EXPECT_EQ(copy(), 0);
+  EXPECT_EQ(treeAt(folder.path), (Tree{{"new", "new"}, {"old", "new"}}));
+}
+
 TEST(pfaFiles, AFullDiskLeavesTheOldOne) {
   const TestFolder folder;
   folder.write("new", std::string(100000, 'x'));
@@ -172,9 +213,10 @@ TEST(pfaFiles, AreCopiedToTheNextVersion) {
   folder.write("a.prt.2", "2");
   folder.write("sub/a.prt.7", "7");
   const pfaOwner from = fileAt(folder.path + "a.prt");
-  EXPECT_EQ(
-      pfa_copy_file(false, from.get(), PFA_NEWEST, dirAt(folder.path + "sub").get(), PFA_NEXT), 0);
+  const pfaOwner to = dirAt(folder.path + "sub");
+  EXPECT_EQ(pfa_copy_file(false, from.get(), PFA_NEWEST, to.get(), PFA_NEXT), 0);
   EXPECT_EQ(folder.read("sub/a.prt.8"), "2");
+  EXPECT_EQ(plat::ToUtf8(pfaEntryName(to.get())), "a.prt.8");  // which one it is now
 }
 
 TEST(pfaFiles, GetOtherNames) {
@@ -333,6 +375,7 @@ TEST(pfaFiles, ComeBackCompressed) {
       passed(folder, small, [](pfa* from, pfa* to) { return pfa_uncompress_file(from, to, -1); }),
       text);
   EXPECT_EQ(passed(folder, text, pfa_copy_open_files), text);
+  EXPECT_EQ(passed(folder, "", pfa_compress_file), "\x1F\x9D\x90");  // what `compress` writes
 }
 
 TEST(pfaFolders, AreMadeWithTheirParents) {
@@ -344,6 +387,8 @@ TEST(pfaFolders, AreMadeWithTheirParents) {
   EXPECT_EQ(pfa_make_temp_dir(&temporary), 0);
   EXPECT_NE(pfa_access(&temporary, 0), 0);
   EXPECT_EQ(pfa_delete_dir(&temporary, false, false), 0);
+  EXPECT_EQ(pfa_make_temp_dir(dir.get()), 0);
+  EXPECT_FALSE(fs::is_empty(folder.path + "a/b/c"));
 }
 
 TEST(pfaFolders, OfOneNewTreeMayBeMadeByManyAtOnce) {

@@ -1,6 +1,9 @@
 // Whole listings: filtered, sorted, one version of each name.
 #include <algorithm>
+#include <atomic>
 #include <map>
+#include <mutex>
+#include <thread>
 #include <tuple>
 #include <utility>
 
@@ -79,20 +82,56 @@ void print(const std::vector<Found>& all) {
   }
 }
 
-// ---- The listing that a thread had last, while nobody else owns it
+// ---- The listing that each thread had last, while nobody else owns it
+//
+// They aren't variables of the threads: the destructor of one would keep a library loaded that a thread of the host has
+// called. Threads of the toolkit give theirs back when they end, others with their next listing or the library.
 
-struct LastListing {
-  pfa** entries = nullptr;
+class LastListings {
+ public:
+  // True for a thread that had none here.
+  bool put(pfa** entries) {
+    std::unique_lock locker(lock_);
+    const auto [mine, isNew] = all_.try_emplace(std::this_thread::get_id());
+    std::swap(mine->second, entries);
+    locker.unlock();
+    release(entries);
+    return isNew;
+  }
+  void drop() {
+    std::unique_lock locker(lock_);
+    const auto mine = all_.extract(std::this_thread::get_id());
+    locker.unlock();
+    if (mine) release(mine.mapped());
+  }
+  ~LastListings() {
+    for (const auto& [thread, entries] : all_) release(entries);
+  }
 
-  void release() {
+ private:
+  static void release(pfa** entries) {
     for (pfa* entry : xar_elements(entries)) pfa_dispose(&entry);
     xar_free(&entries);
   }
-  ~LastListing() { release(); }  // threads of the host
-};
-thread_local LastListing gLast;
 
-void releaseLast(void* /*argument*/) { gLast.release(); }  // while the library is still there
+  std::mutex lock_;  // also for threads of the host
+  std::map<std::thread::id, pfa**> all_;
+};
+
+std::atomic<LastListings*> gLast = nullptr;
+
+LastListings* lastListings() {
+  [[maybe_unused]] static const bool isMade = [] {
+    const auto deleteAll = [](void*) { delete gLast.exchange(nullptr); };  // while all still works
+    gLast = new LastListings;
+    return btk_module_register_object(deleteAll, nullptr);
+  }();
+  return gLast;
+}
+
+void dropMine(void* /*argument*/) {
+  if (LastListings* const all = gLast) all->drop();
+}
 
 }  // namespace
 
@@ -124,12 +163,8 @@ int32_t pfa_scandir(pfa* dir, int32_t flags, const pfaDirPatterns* filter, int32
   pfa** list = nullptr;
   for (Found& found : all) xar_append(&list, found.entry.release());
   if (!(flags & PFA_LIST_CALLER_OWNS)) {
-    if (gLast.entries) {
-      gLast.release();
-    } else {
-      btk_thread_register_object(releaseLast, nullptr);
-    }
-    gLast.entries = list;
+    LastListings* const last = lastListings();
+    if (last && last->put(list)) btk_thread_register_object(dropMine, nullptr);
   }
   *count = static_cast<int32_t>(all.size());
   *entries = list;

@@ -301,7 +301,7 @@ bool isUnable(int32_t status) { return status == PFA_E_NOT_ALLOWED || status == 
 
 // Gives `dir` a name that nobody knows, beside `place`.
 int32_t setAside(pfa* place, pfa* dir, pfa* aside) {
-  int32_t status = pfa_copy_record(place, aside);
+  int32_t status = pfa_get_parent(place, aside);
   if (status == 0) status = pfa_set_temp_name(aside, OBJ_TYPE_DIR);
   if (status != 0) return status;
   if (dir->location != aside->location) return PFA_E_NOT_ALLOWED;
@@ -372,7 +372,7 @@ int32_t swapIn(pfa* fresh, pfa* to, pfa* old) {
   int32_t status = pfa_copy_record(fresh, old);
   if (status == 0) status = pfafs_exchange(fresh, to);
   if (status != PFA_E_NOT_ALLOWED) return status;
-  status = pfa_copy_record(to, old);
+  status = pfa_get_parent(to, old);
   if (status == 0) status = pfa_set_temp_name(old, OBJ_TYPE_DIR);
   if (status == 0) status = moveAll(to, old);
   if (status != 0) return status;

@@ -1,6 +1,10 @@
 #include "toolkit/files/folders/version_search.h"
 
+#include <sys/stat.h>
+
 #include <algorithm>
+#include <climits>
+#include <cstring>
 #include <map>
 #include <memory>
 #include <mutex>
@@ -8,14 +12,24 @@
 #include <unordered_map>
 #include <utility>
 
+#include "platform/plat/ascii.h"
+#include "platform/plat/folder_entries.h"
+#include "platform/plat/text.h"
 #include "toolkit/files/folders/entries.h"
 #include "toolkit/files/folders/lending.h"
+#include "toolkit/files/folders/listing_trust.h"
+#include "toolkit/files/folders/local_disk.h"
+#include "toolkit/files/host.h"
 #include "toolkit/files/listing.h"
 #include "toolkit/files/location_call.h"
+#include "toolkit/files/names.h"
 #include "toolkit/files/names/parse.h"
 #include "toolkit/files/stream.h"
+#include "toolkit/files/versions.h"
 
 namespace {
+
+// ---- Names in a folder
 
 using NameFound = std::function<void(std::u16string_view name, bool isDir)>;
 
@@ -33,17 +47,16 @@ int32_t forEachName(pfa* openDir, const NameFound& found) {
   return status == PFA_E_QUIT || status == PFA_E_INVALID_NAME ? int32_t{PFA_E_NO_ERROR} : status;
 }
 
-template <class Found>
-int32_t findVersions(pfa* openDir, std::u16string_view name, Found found) {
-  return forEachName(openDir, [&](std::u16string_view entry, bool isDir) {
-    if (!pfaBeginsInAnyCase(entry, name)) return;
-    const std::u16string_view rest = entry.substr(name.size());
-    const int32_t number = rest.starts_with(u'.') ? pfaVersionOfText(rest.substr(1)) : 0;
-    if (rest.empty() || number != 0) found(number, entry.starts_with(name), isDir, entry);
-  });
+// Of "bolt.prt.3", whose name is `length` units long.
+constexpr int32_t kNoVersion = INT32_MIN;
+int32_t versionBehind(std::u16string_view entry, size_t length) {
+  const std::u16string_view rest = entry.substr(length);
+  if (rest.empty()) return 0;
+  const int32_t number = rest.starts_with(u'.') ? pfaVersionOfText(rest.substr(1)) : 0;
+  return number != 0 ? number : kNoVersion;
 }
 
-// ---- The newest version of every name: whoever opens all files of a folder asks for each
+// ---- The newest version of a name
 
 // A folder may have the name of a version. It can't be opened, but no new file gets that name.
 struct Highest {
@@ -57,7 +70,7 @@ struct Highest {
 };
 struct Newest {
   Highest exact;
-  Highest anyCase;          // of a name in lower case
+  Highest anyCase;
   std::u16string spelling;  // of the file without a version, in whatever case
 
   void addAnyCase(std::u16string_view name, int32_t version, bool isDir) {
@@ -65,6 +78,29 @@ struct Newest {
     if (version == 0 && !isDir) spelling = name;
   }
 };
+
+class Search {
+ public:
+  explicit Search(std::u16string_view name) : name_(name) {}
+
+  void operator()(std::u16string_view entry, bool isDir) {
+    if (!pfaBeginsInAnyCase(entry, name_)) return;
+    const int32_t version = versionBehind(entry, name_.size());
+    if (version == kNoVersion) return;
+    newest_.addAnyCase(entry, version, isDir);
+    if (entry.starts_with(name_)) newest_.exact.add(version, isDir);
+  }
+  const Newest& newest() const { return newest_; }
+
+ private:
+  const std::u16string_view name_;
+  Newest newest_;
+};
+
+// ---- Of every name: whoever opens all files of a folder asks for each
+
+// By the name without its version. A name as it is spelt holds `exact`, the name in lower case holds the rest: what was
+// found in any spelling.
 using NewestOfAll = std::unordered_map<std::u16string, Newest>;
 using SharedNewest = std::shared_ptr<const NewestOfAll>;
 
@@ -85,9 +121,9 @@ int32_t readAll(pfa* openDir, NewestOfAll* all) {
 Newest find(const NewestOfAll& all, std::u16string_view name) {
   const auto exact = all.find(std::u16string(name));
   const auto anyCase = all.find(pfaFolded(name));
-  return {exact == all.end() ? Highest() : exact->second.exact,
-          anyCase == all.end() ? Highest() : anyCase->second.anyCase,
-          anyCase == all.end() ? std::u16string() : anyCase->second.spelling};
+  Newest newest = anyCase == all.end() ? Newest() : anyCase->second;
+  newest.exact = exact == all.end() ? Highest() : exact->second.exact;
+  return newest;
 }
 
 // By the numbers of kept listings, which rise.
@@ -118,10 +154,10 @@ Known& known() {
 int32_t searchFolder(pfa* openDir, std::u16string_view name, Newest* newest) {
   const uint64_t listing = pfa_kept_listing(openDir);
   if (listing == 0) {
-    return findVersions(openDir, name, [&](int32_t found, bool isExact, bool isDir, auto entry) {
-      newest->addAnyCase(entry, found, isDir);
-      if (isExact) newest->exact.add(found, isDir);
-    });
+    Search search(name);
+    const int32_t status = forEachName(openDir, std::ref(search));
+    *newest = search.newest();
+    return status;
   }
   const auto all = std::make_shared<NewestOfAll>();
   const int32_t status = readAll(openDir, all.get());
@@ -131,14 +167,88 @@ int32_t searchFolder(pfa* openDir, std::u16string_view name, Newest* newest) {
   return PFA_E_NO_ERROR;
 }
 
+// ---- On the local disk, for one name alone: a folder into which somebody saves changes each time
+
+bool isAsked(pfaEvent event) {
+  bool isAnybody = false;
+  zemForEachListener(pfa_notification_key(), event,
+                     [&](btkFunction*, int32_t, void*) { return !(isAnybody = true); });
+  return isAnybody;
+}
+
+// Whether the folder is unchanged since the last question about it. Then more questions are likely, as when all its
+// files are opened, and it pays to read all names at once.
+bool isAskedAgain(const std::string& path) {
+  constexpr size_t kMost = 256;
+  static std::mutex lock;
+  static std::map<std::pair<uint64_t, uint64_t>, timespec> asked;
+  const pfaFolderStamp stamp = nt_folder_stamp(path);
+  if (!stamp.isVouched) return false;
+  const std::lock_guard locker(lock);
+  if (asked.size() > kMost) asked.clear();
+  timespec& changed = asked[{stamp.device, stamp.node}];
+  const timespec before = std::exchange(changed, stamp.changed);
+  return before.tv_sec == changed.tv_sec && before.tv_nsec == changed.tv_nsec;
+}
+
+// Most names differ in a letter of ASCII, and aren't looked at any further.
+bool mayBegin(const char* entry, const std::string& name) {
+  for (const char letter : name) {
+    const char other = *entry++;
+    if (letter == other) continue;
+    if ((letter | other) & 0x80) return true;
+    if (plat::ToLower(letter) != plat::ToLower(other)) return false;
+  }
+  return true;
+}
+
+bool isFolder(const std::string& path, const dirent& entry) {
+  if (entry.d_type != DT_LNK && entry.d_type != DT_UNKNOWN) return entry.d_type == DT_DIR;
+  struct stat info;
+  return stat((path + "/" + entry.d_name).c_str(), &info) == 0 && S_ISDIR(info.st_mode);
+}
+
+int32_t searchDisk(const std::string& path, std::u16string_view name, Newest* newest) {
+  const std::string narrow = plat::ToUtf8(name);
+  Search search(name);
+  DIR* const folder = opendir(path.c_str());
+  if (!folder && errno == ENOENT) return PFA_E_NO_ERROR;
+  const bool isWhole = plat::ForEachEntry(folder, [&](const dirent& entry) {
+    if (mayBegin(entry.d_name, narrow)) {
+      search(plat::ToUtf16(entry.d_name), isFolder(path, entry));
+    }
+  });
+  *newest = search.newest();
+  return isWhole ? int32_t{PFA_E_NO_ERROR} : pfafs_status_of_errno();
+}
+
+int32_t searchNewest(pfa* dir, std::u16string_view name, Newest* newest) {
+  const uint64_t listing = pfa_kept_listing(dir);
+  if (const SharedNewest all = known().get(listing)) {
+    *newest = find(*all, name);
+    return PFA_E_NO_ERROR;
+  }
+  if (listing == 0 && dir->location == PFA_STD_FILESYSTEM && !isAsked(PFA_OPENS_DIR)) {
+    if (const int32_t status = pfa_make_rooted(dir)) return status;
+    const std::string path = pfafs_path(dir);
+    if (path.empty()) return PFA_E_INVALID_NAME;
+    if (!isAskedAgain(path)) return searchDisk(path, name, newest);
+  }
+  if (const int32_t status = pfa_open_dir(dir)) return status;
+  const int32_t status = searchFolder(dir, name, newest);
+  const int32_t closed = pfa_close(dir);
+  return status != 0 ? status : closed;
+}
+
 }  // namespace
 
 int32_t pfaFindVersions(pfa* dir, std::u16string_view name, const pfaVersionFound& found) {
   if (const int32_t status = pfa_open_dir(dir)) return status;
-  const int32_t status =
-      findVersions(dir, name, [&](int32_t version, bool isExact, bool isDir, auto) {
-        if (!isDir) found(version, isExact);
-      });
+  const int32_t status = forEachName(dir, [&](std::u16string_view entry, bool isDir) {
+    if (isDir || !pfaBeginsInAnyCase(entry, name)) return;
+    const int32_t version = versionBehind(entry, name.size());
+    if (version != kNoVersion) found(version, entry.starts_with(name));
+  });
   const int32_t closed = pfa_close(dir);
   return status != 0 ? status : closed;
 }
@@ -146,17 +256,30 @@ int32_t pfaFindVersions(pfa* dir, std::u16string_view name, const pfaVersionFoun
 int32_t pfaNewestVersion(pfa* dir, std::u16string_view name, bool alsoFolders, int32_t* version,
                          std::u16string* spelling) {
   Newest newest;
-  if (const SharedNewest all = known().get(pfa_kept_listing(dir))) {
-    newest = find(*all, name);
-  } else {
-    if (const int32_t status = pfa_open_dir(dir)) return status;
-    const int32_t status = searchFolder(dir, name, &newest);
-    const int32_t closed = pfa_close(dir);
-    if (status != 0 || closed != 0) return status != 0 ? status : closed;
-  }
+  if (const int32_t status = searchNewest(dir, name, &newest)) return status;
   const bool tellsCase = pfaloc_call_F(dir, PfaCaseSensitiveLoc) != 0;
-  const Highest& highest = tellsCase ? newest.exact : newest.anyCase;
-  *version = alsoFolders ? highest.any : highest.file;
+  const auto versionOf = [alsoFolders](const Highest& highest) {
+    return alsoFolders ? highest.any : highest.file;
+  };
+  *version = versionOf(newest.exact);
+  if (*version < 0 && !tellsCase) *version = versionOf(newest.anyCase);
   *spelling = tellsCase || newest.exact.any >= 0 ? u"" : newest.spelling;
   return PFA_E_NO_ERROR;
+}
+
+int32_t pfa_version_matcher(pfa* /*dir*/, const char16_t* entry, int32_t /*isDir*/, void* context,
+                            pfa* /*record*/) {
+  const auto& match = *static_cast<const pfaVersionMatch*>(context);
+  const std::u16string_view name(match.name, match.length);
+  int32_t exact = -1;
+  int32_t anyCase = -1;
+  const char16_t* spelling = nullptr;
+  if (pfaBeginsInAnyCase(entry, name)) {
+    const int32_t found = versionBehind(entry, name.size());
+    const bool isExact = std::u16string_view(entry).starts_with(name);
+    if (found != kNoVersion) (isExact ? exact : anyCase) = found;
+    if (anyCase == 0) spelling = entry;
+  }
+  match.found(exact, anyCase, spelling, match.argument);
+  return 1;
 }

@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "platform/plat/text.h"
+#include "toolkit/containers/attached_data.h"
 #include "toolkit/files/folders/entries.h"
 #include "toolkit/files/folders/version_search.h"
 #include "toolkit/files/location_call.h"
@@ -118,8 +119,7 @@ int32_t pfa_get_versions(pfa* file, int32_t** versions) {
     (isExact ? exact : others).push_back(version);
   });
   if (status != 0) return -1;
-  if (pfaloc_call_F(file, PfaCaseSensitiveLoc) != 0) others.clear();
-  exact.insert(exact.end(), others.begin(), others.end());
+  if (exact.empty() && pfaloc_call_F(file, PfaCaseSensitiveLoc) == 0) exact.swap(others);
   *versions = nullptr;
   for (const int32_t version : exact) xar_append(versions, version);
   return static_cast<int32_t>(exact.size());
@@ -324,3 +324,18 @@ int32_t pfa_compare_names(pfa* a, pfa* b, bool tellsCase) {
   if (order != 0 || !pfa_loc_numeric_versions(a)) return order;
   return a->version - b->version;
 }
+int32_t pfa_compare_names_case(pfa* a, pfa* b) { return pfa_compare_names(a, b, true); }
+int32_t pfa_compare_names_nocase(pfa* a, pfa* b) { return pfa_compare_names(a, b, false); }
+
+int32_t pfautl_comp_keep_latest(pfa* kept, pfa* other) {
+  if (const int32_t order = pfautl_comp_names(kept, other)) return order;
+  if (pfa_is_dir(other)) return -1;
+  if (other->version <= kept->version) return 0;
+  pfa_drop_state(kept);
+  kept->version = other->version;
+  btkAttached* items = other->attached;
+  cbdata_copy_all(&items, &kept->attached, kept);
+  return 0;
+}
+
+int32_t pfa_find_in_version_list(pfa** /*sorted*/, pfa* /*key*/) { return 0; }

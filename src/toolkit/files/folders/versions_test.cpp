@@ -4,8 +4,10 @@
 #include <sys/wait.h>
 
 #include "platform/plat/test_folder.h"
+#include "toolkit/files/dir_cache.h"
 #include "toolkit/files/folders/entries.h"
 #include "toolkit/files/folders/test_records.h"
+#include "toolkit/files/names/type_of_file.h"
 #include "toolkit/files/operations.h"
 #include "toolkit/memory/array.h"
 
@@ -27,7 +29,8 @@ TEST(pfaVersions, AreFoundByTheirNames) {
       {"the file alone", {"a.prt"}, 0, 2, 0},
       {"numbers", {"a.prt", "a.prt.3", "a.prt.12", "a.prt.007", "a.prt.x", "a.prt.0"}, 12, 13, 13},
       {"other names", {"a.prt2.7", "ba.prt.7", "a.asm.7", "a.7"}, kNone, 1, 0},
-      {"in other case", {"A.PRT.5", "a.prt.2"}, 5, 6, 6},
+      {"in other case, too", {"A.PRT.5", "a.prt.2"}, 2, 3, 3},
+      {"in other case alone", {"A.PRT.5", "A.prt.2"}, 5, 6, 6},
       {"as many as there can be", {"a.prt.32767"}, 32767, kNone, kNone},
       {"beyond", {"a.prt.32768"}, kNone, 1, 0},
   };
@@ -142,6 +145,65 @@ TEST(pfaVersions, AreOrdered) {
       EXPECT_EQ(pfautl_comp_all_versions(a.get(), b.get()), wanted) << names[i] << " " << names[j];
     }
   }
+}
+
+// However often a folder is asked, and whether or not its listing is kept.
+TEST(pfaVersions, AnotherFileIsntTakenForTheNewestOne) {
+  const TestFolder folder;
+  for (const char* file : {"notes.txt.1", "NOTES.txt.7", "Notes.TXT"}) folder.write(file, file);
+  for (const bool isKept : {false, true}) {
+    pfa_set_autocache(isKept);
+    for (int time = 0; time < 3; time++) {
+      int32_t version = 0;
+      EXPECT_EQ(pfa_get_file_version(fileAt(folder.path + "notes.txt").get(), PFA_NEWEST, &version),
+                0);
+      EXPECT_EQ(version, 1);
+      EXPECT_EQ(pfa_get_file_version(fileAt(folder.path + "notes.TXT").get(), PFA_NEWEST, &version),
+                0);
+      EXPECT_EQ(version, 7);  // there is none that is spelt so
+    }
+  }
+  pfa_set_autocache(false);
+  EXPECT_EQ(pfa_delete_file(fileAt(folder.path + "notes.txt").get(), PFA_DELETE_ALL), 0);
+  EXPECT_EQ(treeAt(folder.path).size(), 2U);
+}
+
+void noteMatch(int32_t exact, int32_t anyCase, const char16_t* spelling, void* text) {
+  *static_cast<std::string*>(text) = std::to_string(exact) + " " + std::to_string(anyCase) + " " +
+                                     (spelling ? plat::ToUtf8(spelling) : "-");
+}
+
+TEST(pfaVersions, AreMatchedOneByOne) {
+  const struct {
+    const char16_t* entry;
+    const char* found;
+  } cases[] = {{u"a.prt", "0 -1 -"},    {u"a.prt.12", "12 -1 -"}, {u"a.prt.012", "-1 -1 -"},
+               {u"a.prt2", "-1 -1 -"},  {u"A.prt.3", "-1 3 -"},   {u"A.PRT", "-1 0 A.PRT"},
+               {u"b.prt.3", "-1 -1 -"}, {u"a.pr", "-1 -1 -"}};
+  for (const auto& c : cases) {
+    std::string found;
+    pfaVersionMatch match = {5, u"a.prt and more", noteMatch, &found};
+    EXPECT_EQ(pfa_version_matcher(nullptr, c.entry, 0, &match, nullptr), 1);
+    EXPECT_EQ(found, c.found) << plat::ToUtf8(c.entry);
+  }
+}
+
+TEST(pfaVersions, TheKeptOneBecomesTheNewest) {
+  const pfaOwner kept = fileAt("/x/a.prt.2"), newer = fileAt("/x/a.prt.5"),
+                 other = fileAt("/x/b.prt.9"), dir = dirAt("/x/a.prt");
+  pfa_put_subclass(kept.get(), 2);
+  pfa_put_subclass(newer.get(), 5);
+  EXPECT_LT(pfautl_comp_keep_latest(kept.get(), other.get()), 0);
+  EXPECT_LT(pfautl_comp_keep_latest(kept.get(), dir.get()), 0);
+  EXPECT_EQ(kept->version, 2);
+  for (int time = 0; time < 2; time++) {
+    EXPECT_EQ(pfautl_comp_keep_latest(kept.get(), newer.get()), 0);
+    EXPECT_EQ(kept->version, 5);
+    newer->version = 1;
+  }
+  int32_t subclass = 0;
+  EXPECT_EQ(pfa_get_file_subclass_quickly(kept.get(), &subclass), 0);
+  EXPECT_EQ(subclass, 5);
 }
 
 // Each of eight processes saves next versions of one name.

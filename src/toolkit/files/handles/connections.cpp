@@ -3,7 +3,7 @@
 #include <utility>
 
 #include "toolkit/files/handles/stream_record.h"
-#include "toolkit/network/address.h"
+#include "toolkit/network/address_record.h"
 #include "toolkit/runtime/table.h"
 
 using win::Socket;
@@ -22,15 +22,17 @@ constexpr char kEndOfText = 4;
 // Closed unless somebody has taken it. errno stays as it was.
 class OwnedSocket {
  public:
-  explicit OwnedSocket(Socket socket) : socket_(socket) {}
-  ~OwnedSocket() {
-    const int reason = errno;
-    if (socket_ != win::NO_SOCKET) btk_closesocket(socket_);
-    errno = reason;
-  }
+  explicit OwnedSocket(Socket socket = win::NO_SOCKET) : socket_(socket) {}
+  ~OwnedSocket() { take(win::NO_SOCKET); }
   OwnedSocket(const OwnedSocket&) = delete;
 
   operator Socket() const { return socket_; }
+  void take(Socket socket) {
+    const int reason = errno;
+    if (socket_ != win::NO_SOCKET) btk_closesocket(socket_);
+    socket_ = socket;
+    errno = reason;
+  }
   Socket release() { return std::exchange(socket_, win::NO_SOCKET); }
 
  private:
@@ -49,6 +51,30 @@ bool bindTo(Socket socket, SocketAddress* address) {
 void makeStream(Socket socket, int32_t access, int32_t mode, int32_t bufferSize,
                 PF_File_Ptr** stream) {
   pfu_fdopen(PF_NULL_Handle, socket, nullptr, access, PFU_INET_Socket, mode, bufferSize, stream);
+}
+
+bool connectTo(const SocketAddress& address, OwnedSocket* socket) {
+  socket->take(btk_socket(address.family, kStream, 0));
+  return *socket != win::NO_SOCKET &&
+         btk_connect(*socket, &address, btk_addr_size(address.family)) == 0;
+}
+
+// The host's other addresses, one after the other: `first` doesn't answer.
+bool connectToOther(const char* host, int32_t port, const SocketAddress& first,
+                    OwnedSocket* socket) {
+  const int reason = errno;
+  btkAddrInfo* found = nullptr;
+  if (btk_addr_is_numeric(host)) return false;
+  btk_addrrec_resolve_all(&found, host, win::FAMILY_ANY);
+  bool isConnected = false;
+  for (btkAddrInfo* entry = found; entry && !isConnected; entry = entry->nextRecord()) {
+    btk_addrrec_set_port(entry, port);
+    isConnected =
+        btk_addr_compare(entry->address, &first) != 0 && connectTo(*entry->address, socket);
+  }
+  btk_addrrec_free_list(found);
+  errno = reason;
+  return isConnected;
 }
 
 }  // namespace
@@ -89,9 +115,9 @@ int32_t pfu_connect(const char* host, int32_t port, int32_t access, int32_t mode
   if (btk_addr_resolve(&address, win::FAMILY_ANY, host, port) != btkAddressStatus::Done) {
     return PFU_NOT_FOUND;
   }
-  OwnedSocket socket(btk_socket(address.family, kStream, 0));
+  OwnedSocket socket;
   const bool isConnected =
-      socket != win::NO_SOCKET && btk_connect(socket, &address, btk_addr_size(address.family)) == 0;
+      connectTo(address, &socket) || connectToOther(host, port, address, &socket);
   if (!isConnected) return pfu_status_from_errno();
   makeStream(socket.release(), access, mode, bufferSize, stream);
   return PFU_SUCCESS;

@@ -51,12 +51,23 @@ int32_t pfa_get_nd_kind2(pfa* file);
 // ---- Reading, from locations that hand such data out. Others have none: null with status 0
 
 pfaModelDataOwner pfa_read_nd_record(pfa* file, int32_t kind, int32_t* status);
+// What a location hands out for this kind: `objects` becomes a growing array. The two others are a matter between the
+// location and the host. PFA_E_ERROR: the location has no such data.
+int32_t pfa_get_neutral_data(pfa* file, int32_t kind, void*** objects, void** first, void** second);
+// The same from the host's function of this name, for models in session. PFA_E_ERROR without one.
+int32_t pfa_read_neutral_data(pfa* file, int32_t kind, void*** objects, void** first,
+                              void** second);
+
 int32_t pfa_cache_nd_record(pfa* file, int32_t kind);  // reads and attaches
 int32_t pfa_cache_nd_record_all(pfa* file);
 
 // All of one location and one type, else PFA_E_INVALID_INPUT. One result for each, which may be null.
 std::vector<pfaModelDataOwner> pfa_read_nd_batch(int32_t count, pfa* const* files, int32_t kind,
                                                  int32_t* status);
+// Its request to the location: `answers` has room for each file's growing array of objects, or null. PFA_E_NOT_VALID
+// without files, or when they lie in different locations.
+int32_t pfa_get_nd_batch(int32_t count, pfa* const* files, int32_t takerCount, void** takers,
+                         void*** answers);
 int32_t pfa_refresh_nd_records(int32_t count, pfa* const* files, int32_t kind);  // attaches them
 
 // ---- Writing: the objects go to the location once pfa_flush_nd_put is called, or the record goes
@@ -68,6 +79,9 @@ int32_t pfa_flush_nd_put(pfa* file);
 
 int32_t pfa_propagate_nd(int32_t count, void* const* objects, int32_t objectType, const char* model,
                          int32_t flags, const pfaDependencies* dependencies, int64_t context);
+// One step of it, without what depends on the model. `contextObject` may be null, and stays the caller's.
+int32_t ndinst_propagate(void* registry, int32_t count, void* const* objects, int32_t objectType,
+                         const char* model, int32_t flags, int64_t context, void* contextObject);
 void pfa_propagate_nd_record(pfaModelDataOwner data);
 int32_t pfa_propagate_nd_as(pfa* file, const char* model);  // PFA_E_NOT_FOUND: it has no data
 int32_t pfa_propagate_cached_nd(pfa* file, int32_t kind);   // under its own name
@@ -83,16 +97,43 @@ int32_t pfa_nd_count_instantiators(int32_t objectType, int32_t kind);
 int64_t nd_get_context(const char* model);
 int32_t nd_get_foreign_type();
 
+// Words for the whole process, which nothing here reads: the host sets and asks for them. A context is for one model.
+void nd_set_context(const char* model, int64_t context);
+void nd_set_context2(const char* model, int64_t context);
+int64_t nd_get_context2(const char* model);
+void nd_set_foreign_type(int32_t objectType);
+int32_t pfa_set_aux_int(int32_t number);  // answers it
+int32_t pfa_get_aux_int();                // -1 until then
+
 // ---- A model that is asked for under another name. For one thread
 
 struct pfaModelAlias {
   pfaNarrow model = "";  // empty: there is none
   pfaText name = u"";    // what it is asked for as
   int32_t id = -1;       // fits any
+  // The host's own, kept for it.
+  int64_t value = 0;
+  pfaText text2 = u"", text3 = u"";
+  void** array = nullptr;  // a growing one
 };
-void nd_model_alias_set(const char* model, const char16_t* name,
-                        int32_t id);  // both below 260 units
+// Names of 260 units or more aren't taken: then there is no alias.
+void nd_model_alias_set(const char* model, const char16_t* name, int32_t id);
 void nd_model_alias_clear();
 const pfaModelAlias& nd_model_alias_get();
+bool nd_model_alias_active();
+int32_t nd_model_alias_id();
 // The other name, or null. -1 fits any id; case doesn't count.
 const char16_t* nd_model_alias_matches(const char* model, int32_t id);
+const char16_t* nd_model_alias_matches_w(const char16_t* model, int32_t id);
+// The model whose other name this is; PFA_E_INVALID_NAME, and an empty text, when it isn't.
+int32_t nd_model_alias_reverse(const char16_t* name, pfaText& model);
+
+int64_t nd_model_alias_value();
+void nd_model_alias_set_value(int64_t value);
+void nd_model_alias_set_text2(const char16_t* text);  // the first 259 units
+void nd_model_alias_set_text3(const char16_t* text);
+void nd_model_alias_set_array(void* const* array);  // copies it; null empties it
+// They hand out the addresses of the fields. 0
+int32_t nd_model_alias_text2_ref(char16_t** text);
+int32_t nd_model_alias_text3_ref(char16_t** text);
+int32_t nd_model_alias_array_ref(void**** array);

@@ -153,6 +153,11 @@ TEST_F(ModelData, IsAskedForUnderTheNameThatCounts) {
   nd_model_alias_set("BOLT", u"screw", 3);
   EXPECT_STREQ(pfa_read_nd_record(file.get(), 1, &status)->model, "screw.prt");
   EXPECT_EQ(nd_model_alias_matches("bolt", 4), nullptr);
+  EXPECT_EQ(std::u16string(nd_model_alias_matches_w(u"Bolt", 3)), u"screw");
+  pfaText model;
+  EXPECT_EQ(nd_model_alias_reverse(u"screw", model), 0);
+  EXPECT_EQ(std::u16string(model), u"BOLT");
+  EXPECT_EQ(nd_model_alias_reverse(u"bolt", model), PFA_E_INVALID_NAME);
   set_making_instance_pfa(made.get(), nullptr);
   const pfaModelDataOwner data = pfa_read_nd_record(file.get(), 2, &status);
   EXPECT_EQ(std::u16string(data->instance), u"m8");
@@ -161,6 +166,32 @@ TEST_F(ModelData, IsAskedForUnderTheNameThatCounts) {
   EXPECT_STREQ(pfa_read_nd_record(file.get(), 3, &status)->model, "bolt.prt");
   EXPECT_EQ(asked, "screw.prt 1\nm8<nut>.prt 2\nbolt.prt 3\n");
   set_making_instance_pfa(nullptr, nullptr);
+}
+
+TEST_F(ModelData, KeepsWhatTheHostLeavesWithAnotherName) {
+  nd_model_alias_set("bolt", u"screw", 3);
+  void** array = nullptr;
+  xar_append(&array, static_cast<void*>(&array));
+  nd_model_alias_set_array(array);
+  xar_free(&array);
+  void*** kept = nullptr;
+  EXPECT_EQ(nd_model_alias_array_ref(&kept), 0);
+  ASSERT_EQ(xar_count(kept), 1);
+  EXPECT_EQ((*kept)[0], &array);
+  nd_model_alias_set_text2(std::u16string(300, 'a').c_str());
+  char16_t* text = nullptr;
+  EXPECT_EQ(nd_model_alias_text2_ref(&text), 0);
+  EXPECT_EQ(std::u16string(text), std::u16string(259, 'a'));
+  nd_model_alias_clear();
+  EXPECT_FALSE(nd_model_alias_active());
+  EXPECT_EQ(*kept, nullptr);
+  EXPECT_EQ(nd_model_alias_id(), -1);
+
+  nd_set_context2("bolt.prt", 5);
+  EXPECT_EQ(nd_get_context2("bolt.prt"), 5);
+  EXPECT_EQ(nd_get_context2("nut.prt"), 0);
+  EXPECT_EQ(nd_get_context("bolt.prt"), 0);
+  nd_set_context2("", 0);
 }
 
 TEST_F(ModelData, LosesTheObjectsOfOneKind) {

@@ -13,6 +13,7 @@
 #include "toolkit/memory/array.h"
 #include "toolkit/report/named_functions.h"
 #include "toolkit/runtime/table.h"
+#include "toolkit/text/convert.h"
 #include "toolkit/text/wide.h"
 
 namespace {
@@ -30,18 +31,6 @@ bool keepsInstance() {
   return !ask || ask() != 0;
 }
 
-// A growing array of the host's objects. The two others are a matter between the location and the host.
-int32_t askLocation(pfa* file, int32_t kind, void*** objects) {
-  void *first = nullptr, *second = nullptr;
-  if (pfaloc_supports_method(file, PfaGetNeutralData)) {
-    return pfaloc_call_FIPPP(file, PfaGetNeutralData, kind, objects, &first, &second);
-  }
-  using Read = int32_t(pfa*, int32_t, void***, void**, void**);
-  const auto read = hostFunction<Read>("pfa_read_neutral_data");
-  const bool isInSession = file->location == PFA_IN_SESSION;
-  return read && isInSession ? read(file, kind, objects, &first, &second) : int32_t{PFA_E_ERROR};
-}
-
 // A model in session may have a name of its own.
 bool nameOfModel(pfa* file, pfaNarrow& name) {
   pfaText own;
@@ -57,6 +46,11 @@ int32_t checkAlike(int32_t count, pfa* const* files) {
     if (!isAlike) return PFA_E_INVALID_INPUT;
   }
   return PFA_E_NO_ERROR;
+}
+
+void keepText(const char16_t* text, pfaText& kept) {
+  const size_t length = std::min<size_t>(wstrlen(text), kPfaRoom - 1);
+  *std::copy_n(text, length, kept) = 0;
 }
 
 }  // namespace
@@ -107,8 +101,25 @@ pfaModelDataOwner pfa_read_nd_record(pfa* file, int32_t kind, int32_t* status) {
   }
   pfa_set_nd_kind(request.file(), kind);
   pfaModelDataOwner data = request.describe();
-  *status = askLocation(request.file(), kind, &data->objects);
+  void *first = nullptr, *second = nullptr;
+  *status = pfa_get_neutral_data(request.file(), kind, &data->objects, &first, &second);
   return data;
+}
+
+int32_t pfa_get_neutral_data(pfa* file, int32_t kind, void*** objects, void** first,
+                             void** second) {
+  if (pfaloc_supports_method(file, PfaGetNeutralData)) {
+    return pfaloc_call_FIPPP(file, PfaGetNeutralData, kind, objects, first, second);
+  }
+  if (file->location != PFA_IN_SESSION) return PFA_E_ERROR;
+  return pfa_read_neutral_data(file, kind, objects, first, second);
+}
+
+int32_t pfa_read_neutral_data(pfa* file, int32_t kind, void*** objects, void** first,
+                              void** second) {
+  using Read = int32_t(pfa*, int32_t, void***, void**, void**);
+  const auto read = hostFunction<Read>("pfa_read_neutral_data");
+  return read ? read(file, kind, objects, first, second) : int32_t{PFA_E_ERROR};
 }
 
 int32_t pfa_cache_nd_record(pfa* file, int32_t kind) {
@@ -133,8 +144,7 @@ std::vector<pfaModelDataOwner> pfa_read_nd_batch(int32_t count, pfa* const* file
   const int32_t takerCount = pfa_nd_propagate_via_host(files[0]->objectType, kind, &takers);
   if (takerCount > 0 && pfaloc_supports_method(files[0], PfaGetNeutralData)) {
     std::vector<void**> answers(count);  // an array of objects for each, or null
-    *status = pfaloc_call_batch(files[0]->location, PfaGetNeutralDataBatch, count, files,
-                                takerCount, takers, answers.data());
+    *status = pfa_get_nd_batch(count, files, takerCount, takers, answers.data());
     for (int32_t i = 0; i < count && *status == 0; i++) {
       records[i] = std::make_unique<pfaModelData>();
       records[i]->objectType = files[i]->objectType;
@@ -152,6 +162,16 @@ std::vector<pfaModelDataOwner> pfa_read_nd_batch(int32_t count, pfa* const* file
   return records;
 }
 
+int32_t pfa_get_nd_batch(int32_t count, pfa* const* files, int32_t takerCount, void** takers,
+                         void*** answers) {
+  const auto isElsewhere = [files](const pfa* file) {
+    return file->location != files[0]->location;
+  };
+  if (count < 1 || std::any_of(files, files + count, isElsewhere)) return PFA_E_NOT_VALID;
+  return pfaloc_call_batch(files[0]->location, PfaGetNeutralDataBatch, count, files, takerCount,
+                           takers, answers);
+}
+
 int32_t pfa_refresh_nd_records(int32_t count, pfa* const* files, int32_t kind) {
   if (count < 1) return PFA_E_ERROR;
   for (int32_t i = 0; i < count; i++) pfa_take_nd_record(files[i]).reset();
@@ -166,19 +186,60 @@ int32_t pfa_refresh_nd_records(int32_t count, pfa* const* files, int32_t kind) {
 // ---- Another name
 
 void nd_model_alias_set(const char* model, const char16_t* name, int32_t id) {
-  nd_model_alias_clear();
   const bool fits = strlen(model) < kPfaRoom && wstrlen(name) < kPfaRoom;
-  if (!fits) return;
-  strcpy(alias.model, model);
-  wstrcpy(alias.name, name);
-  alias.id = id;
+  strcpy(alias.model, fits ? model : "");
+  wstrcpy(alias.name, fits ? name : u"");
+  alias.id = fits ? id : -1;
 }
 
-void nd_model_alias_clear() { alias = {}; }
+void nd_model_alias_clear() {
+  xar_free(&alias.array);
+  alias = {};
+}
+
 const pfaModelAlias& nd_model_alias_get() { return alias; }
+bool nd_model_alias_active() { return *alias.model != 0; }
+int32_t nd_model_alias_id() { return alias.id; }
 
 const char16_t* nd_model_alias_matches(const char* model, int32_t id) {
-  const bool matches = *alias.model && (id == alias.id || id == -1 || alias.id == -1) &&
+  const bool matches = nd_model_alias_active() && (id == alias.id || id == -1 || alias.id == -1) &&
                        btk_stricmp(model, alias.model) == 0;
   return matches ? alias.name : nullptr;
+}
+
+const char16_t* nd_model_alias_matches_w(const char16_t* model, int32_t id) {
+  pfaNarrow narrow;
+  return pfa_wstrtos(model, narrow, sizeof(narrow)) == 0 ? nd_model_alias_matches(narrow, id)
+                                                         : nullptr;
+}
+
+int32_t nd_model_alias_reverse(const char16_t* name, pfaText& model) {
+  *model = 0;
+  if (!nd_model_alias_active() || wstrcmp(name, alias.name) != 0) return PFA_E_INVALID_NAME;
+  str_to_wstr(model, alias.model);
+  return PFA_E_NO_ERROR;
+}
+
+int64_t nd_model_alias_value() { return alias.value; }
+void nd_model_alias_set_value(int64_t value) { alias.value = value; }
+void nd_model_alias_set_text2(const char16_t* text) { keepText(text, alias.text2); }
+void nd_model_alias_set_text3(const char16_t* text) { keepText(text, alias.text3); }
+void nd_model_alias_set_array(void* const* array) {
+  xar_free(&alias.array);
+  xar_cpy(&array, &alias.array);
+}
+
+int32_t nd_model_alias_text2_ref(char16_t** text) {
+  if (text) *text = alias.text2;
+  return PFA_E_NO_ERROR;
+}
+
+int32_t nd_model_alias_text3_ref(char16_t** text) {
+  if (text) *text = alias.text3;
+  return PFA_E_NO_ERROR;
+}
+
+int32_t nd_model_alias_array_ref(void**** array) {
+  if (array) *array = &alias.array;
+  return PFA_E_NO_ERROR;
 }

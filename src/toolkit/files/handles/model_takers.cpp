@@ -3,29 +3,33 @@
 #include <string>
 #include <utility>
 
+#include "platform/plat/ascii.h"
 #include "platform/plat/text.h"
 #include "toolkit/files/handles/model_data.h"
 #include "toolkit/files/host.h"
 #include "toolkit/files/names/type_queries.h"
 #include "toolkit/memory/array.h"
 #include "toolkit/report/errors.h"
-#include "toolkit/text/ascii.h"
 
 namespace {
 
 constexpr int32_t kWithContext = 0x10C003B;  // flags under which takers may ask for it
 constexpr int32_t kContextAlone = 2;         // offers the context when nobody takes the objects
 
-void* registry;
-int32_t foreignType = -1;
-struct {
+struct Context {
+  int64_t of(const char* name) const { return value != 0 && model == name ? value : 0; }
   std::string model;
   int64_t value = 0;
-} context;
+};
+
+void* registry;
+int32_t foreignType = -1;
+int32_t auxiliary = -1;
+Context context, context2;
 
 std::string lowerExtension(int32_t objectType) {
   std::string ext = obj_type_ext(objectType);
-  for (char& letter : ext) letter = btk_ascii_lower(letter);
+  for (char& letter : ext) letter = plat::ToLower(letter);
   return ext.empty() ? "" : "." + ext;
 }
 
@@ -35,37 +39,38 @@ std::string bareName(const std::string& model) {
   return model.substr(begin, model.find('.', begin) - begin);
 }
 
-int32_t takersOf(int32_t count, void* const* objects, int32_t flags, void*** takers) {
+int32_t takersOf(void* from, int32_t count, void* const* objects, int32_t flags, void*** takers) {
   const auto ask = pfaHostFunctions().takersOfObjects;
-  return ask ? ask(registry, count, objects, flags, takers) : 0;
+  return ask ? ask(from, count, objects, flags, takers) : 0;
 }
 
-int32_t giveAll(int32_t count, void* const* objects, const std::string& model, int32_t flags,
-                int64_t contextValue, void* contextObject) {
+}  // namespace
+
+int32_t ndinst_propagate(void* from, int32_t count, void* const* objects, int32_t,
+                         const char* model, int32_t flags, int64_t contextValue,
+                         void* contextObject) {
   const pfaHost& host = pfaHostFunctions();
   const bool hasContext = (flags & kWithContext) != 0 && contextValue != 0;
   if (hasContext) context = {model, contextValue};
   void** takers = nullptr;
-  int32_t found = takersOf(count, objects, flags, &takers);
+  int32_t found = takersOf(from, count, objects, flags, &takers);
   if (found == 0 && flags & kContextAlone && contextObject) {
     xar_free(&takers);
-    found = takersOf(1, &contextObject, flags, &takers);
+    found = takersOf(from, 1, &contextObject, flags, &takers);
   }
   int32_t taken = 0;
   for (int32_t i = 0; i < found; i++) {
-    if (host.give && host.give(takers[i], model.c_str()) != 0) taken++;
+    if (host.give && host.give(takers[i], model) != 0) taken++;
     if (host.releaseTaker) host.releaseTaker(&takers[i]);
   }
   xar_free(&takers);
   if (hasContext) context = {};
   if (taken < found) {
     dbg_err_order_debug("ndinst_propagate", ": %d out of %d ND instantiators failed for %s",
-                        found - taken, found, model.c_str());
+                        found - taken, found, model);
   }
   return taken;
 }
-
-}  // namespace
 
 void* tarn_get_ndreg() {
   if (!registry) dbg_err_order_debug("tarn_get_ndreg", "NOT REGISTERED");
@@ -90,13 +95,15 @@ int32_t pfa_propagate_nd(int32_t count, void* const* objects, int32_t objectType
   const pfaHost& host = pfaHostFunctions();
   void* contextObject = host.contextOf ? host.contextOf(objectType, model) : nullptr;
   if (is_foreign_model_type(objectType)) foreignType = objectType;
-  const int32_t taken = giveAll(count, objects, model, flags, value, contextObject);
+  const int32_t taken =
+      ndinst_propagate(registry, count, objects, objectType, model, flags, value, contextObject);
   const std::string own = bareName(model);
   for (int32_t i = 0; dependencies && i < count; i++) {
     for (const char* name : xar_elements(dependencies[i])) {
       if (own == name) continue;
       const std::string file = std::string(name) + "<" + own + ">" + lowerExtension(objectType);
-      giveAll(1, &objects[i], file, flags, value, contextObject);
+      ndinst_propagate(registry, 1, &objects[i], objectType, file.c_str(), flags, value,
+                       contextObject);
     }
   }
   foreignType = -1;
@@ -130,7 +137,13 @@ int32_t pfa_propagate_cached_nd(pfa* file, int32_t kind) {
   return PFA_E_NO_ERROR;
 }
 
-int64_t nd_get_context(const char* model) {
-  return context.value != 0 && context.model == model ? context.value : 0;
-}
+// ---- What takers and the host can ask
+
+void nd_set_context(const char* model, int64_t value) { context = {model, value}; }
+int64_t nd_get_context(const char* model) { return context.of(model); }
+void nd_set_context2(const char* model, int64_t value) { context2 = {model, value}; }
+int64_t nd_get_context2(const char* model) { return context2.of(model); }
+void nd_set_foreign_type(int32_t objectType) { foreignType = objectType; }
 int32_t nd_get_foreign_type() { return foreignType; }
+int32_t pfa_set_aux_int(int32_t number) { return auxiliary = number; }
+int32_t pfa_get_aux_int() { return auxiliary; }

@@ -34,13 +34,13 @@ struct Registry {
   std::deque<Application> applications;  // none of them ever moves or goes
 };
 
-Registry& registry() {
+Registry& takers() {
   static Registry all;
   return all;
 }
 
 Application* findApplication(int32_t key) {
-  Registry& all = registry();
+  Registry& all = takers();
   const thrLocker locker(&all.lock);
   const bool isKnown = key >= 0 && static_cast<size_t>(key) < all.applications.size();
   return isKnown ? &all.applications[key] : nullptr;
@@ -88,7 +88,7 @@ int32_t zem_notification_add_application(const char* name) {
     dbg_err_info(kName, "invalid app_name");
     return -1;
   }
-  Registry& all = registry();
+  Registry& all = takers();
   const thrLocker locker(&all.lock);
   for (const Application& application : all.applications) {
     if (application.name != name) continue;

@@ -1,10 +1,10 @@
 #include "toolkit/files/handles/paths.h"
 
 #include <algorithm>
-#include <cctype>
 #include <string>
 #include <string_view>
 
+#include "platform/plat/ascii.h"
 #include "toolkit/core/system_calls.h"
 #include "toolkit/files/handles/stream_record.h"
 #include "toolkit/names/backslash_paths.h"
@@ -27,9 +27,7 @@ bool isSeparator(char character) {
   return character == '|' || character == '\\' || character == '/';
 }
 
-bool hasDrive(const char* path) {
-  return isalpha(static_cast<unsigned char>(path[0])) && path[1] == ':';
-}
+bool hasDrive(const char* path) { return plat::IsLetter(path[0]) && path[1] == ':'; }
 
 // A piece of a path, which fits where the path did.
 void store(std::string_view piece, pfuPath* to) {
@@ -73,7 +71,8 @@ int32_t pfu_normalize_path(char* path) {
     if (*at == ' ' || *at == '\t') return 0;
     if (isSeparator(*at)) *at = '|';
   }
-  if (at > path && at[-1] == '|') at[-1] = 0;
+  const bool isRoot = at - path == (hasDrive(path) ? 3 : 1);
+  if (at > path && at[-1] == '|' && !isRoot) at[-1] = 0;
   return 1;
 }
 

@@ -10,7 +10,8 @@
 
 #include "toolkit/files/handle_stream.h"
 
-int32_t pfu_normalize_path(char* path);  // 1; 0 with a blank. A separator at the end goes
+// 1, or 0 when the path has a blank. A separator at its end goes, except that of a root: "|" and "C:|" stay.
+int32_t pfu_normalize_path(char* path);
 int32_t pfu_cat_path(const char* folder, const char* name, pfuPath& path);  // 1 or 0
 
 // These answer a pfuStatus. A root has no parent: PFU_NO_PARENT.

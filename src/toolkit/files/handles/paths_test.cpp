@@ -18,7 +18,8 @@ TEST(HandlePath, IsWrittenWithOneSeparator) {
   } cases[] = {
       {"C:\\a/b\\", "C:|a|b", 1, 1}, {"/a|b", "|a|b", 1, 1},
       {"a/b", "a|b", 1, 0},          {"C:\\My Files\\x", "C:|My Files\\x", 0, 1},
-      {"C:x", "C:x", 1, 1},          {"\\", "", 1, 0},
+      {"C:x", "C:x", 1, 1},          {"\\", "|", 1, 1},
+      {"C:/", "C:|", 1, 1},          {"a/", "a", 1, 0},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.path);
@@ -78,6 +79,9 @@ TEST(HandlePath, BecomesAbsoluteInTheCurrentFolder) {
   ASSERT_EQ(pfu_getcwd(current), PFU_SUCCESS);
   EXPECT_EQ(pfu_make_abs_path(path, absolute), PFU_SUCCESS);
   EXPECT_EQ(absolute, std::string(current) + "|a|b");
+  strcpy(path, "/");
+  EXPECT_EQ(pfu_make_abs_path(path, absolute), PFU_SUCCESS);
+  EXPECT_STREQ(absolute, "|");
   put(std::string(250, 'x'), path);
   EXPECT_EQ(pfu_make_abs_path(path, absolute), PFU_TOO_LONG);
   EXPECT_STREQ(absolute, "");

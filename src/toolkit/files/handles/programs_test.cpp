@@ -5,7 +5,9 @@
 #include "platform/plat/test_folder.h"
 #include "toolkit/files/handles/connections.h"
 #include "toolkit/files/handles/stream_record.h"
+#include "toolkit/network/address.h"
 #include "toolkit/processes/primitives.h"
+#include "toolkit/runtime/table.h"
 
 namespace {
 
@@ -87,6 +89,37 @@ TEST(HandleConnection, CarriesBytesBothWays) {
   pfu_close_listener(&listener);
   EXPECT_EQ(pfu_connect("no-such-host.invalid", port, kBoth, PFU_BINARY, 64, &client),
             PFU_NOT_FOUND);
+}
+
+// 127.0.0.2, where nobody answers, and 127.0.0.1.
+int findTwoAddresses(const char*, const char*, const win::AddressRecord*,
+                     win::AddressRecord** found) {
+  static win::SocketAddress addresses[2];
+  static win::AddressRecord records[2];
+  for (int i = 0; i < 2; i++) {
+    btk_addr_resolve(&addresses[i], 0, i == 0 ? "127.0.0.2" : "127.0.0.1", 0);
+    records[i] = {0, win::FAMILY_IPV4, 1, 0, 16, nullptr, &addresses[i], nullptr};
+  }
+  records[0].next = &records[1];
+  *found = records;
+  return 0;
+}
+
+TEST(HandleConnection, IsMadeToWhicheverAddressAnswers) {
+  int32_t port = 0;
+  pfu_listener* listener;
+  if (pfu_listen(5, &port, &listener) != PFU_SUCCESS) GTEST_SKIP() << "no IPv6 here";
+  btkRtlFuncs calls;
+  calls.set(btk_getaddrinfo, findTwoAddresses);
+  calls.set(btk_freeaddrinfo, [](win::AddressRecord*) {});
+  calls.set(btk_connect, [](win::Socket socket, const win::SocketAddress* to, int size) {
+    return btk_addr_text(*to) == "127.0.0.2" ? -1 : btk_connect.byDefault(socket, to, size);
+  });
+  btk_rtl_install_overrides(calls);
+  pfuOpenStream client;
+  EXPECT_EQ(pfu_connect("twin", port, PFU_READ, PFU_BINARY, 64, &client), PFU_SUCCESS);
+  btk_rtl_reset_overrides();
+  pfu_close_listener(&listener);
 }
 
 TEST(HandleConnection, TextsEndWithinAStream) {

@@ -55,11 +55,18 @@ pfa* pfa_dup_parent_dir(pfa* file) {
 }
 
 int32_t pfa_copy_name_ext(pfa* from, pfa* to) {
-  int32_t status = pfa_copy_part(from, to, PFA_PART_NAME);
-  if (status == PFA_E_NOT_VALID) return status;
+  if (!pfa_is_valid(from) || !pfa_is_valid(to)) return PFA_E_NOT_VALID;
+  if (from == to) return PFA_E_NO_ERROR;
+  auto length = static_cast<int32_t>(std::u16string_view(to->text).size());
+  for (const int32_t part : {PFA_PART_NAME, PFA_PART_EXT}) {
+    length += pfa_part_len(from, part) - pfa_part_len(to, part);
+  }
+  if (length >= kPfaRoom) return PFA_E_INVALID_INPUT;  // half of it would name another file
+  int32_t status = pfa_put_part(to, PFA_PART_EXT, u"");
+  if (status == 0) status = pfa_copy_part(from, to, PFA_PART_NAME);
+  if (status != 0) return status;
   static_cast<void>(pfa_put_obj_type(to, from->objectType));
-  if (status == 0) status = pfa_copy_part(from, to, PFA_PART_EXT);
-  if (!mayChangeWithExt(to->objectType)) return status;
-  pfa_type_from_ext(to, 0, false);
-  return PFA_E_NO_ERROR;
+  status = pfa_copy_part(from, to, PFA_PART_EXT);
+  if (status == 0 && mayChangeWithExt(to->objectType)) pfa_type_from_ext(to, 0, false);
+  return status;
 }

@@ -64,15 +64,12 @@ bool haveSameRoot(pfa* dir, pfa* target) {
   return pfa_has_part(dir, PFA_PART_LOC3) || !pfaloc_is_local_filesystem(dir);
 }
 
-// "../../x/" from "/a/b/c/" to "/a/x/".
-std::u16string wayBetween(View from, View to, bool tellsCase) {
-  std::u16string a(from), b(to);
+// "../../x/" from "/a/b/c/" to "/a/x/". Folders that differ in case may both be there, so the way leads through the one
+// that is meant.
+std::u16string wayBetween(View from, View to) {
+  std::u16string a(from);
   if (!a.ends_with(u'/')) a += u'/';
-  if (!tellsCase) {
-    wstr_lower_range(a.data(), 0, static_cast<int32_t>(a.size()));
-    wstr_lower_range(b.data(), 0, static_cast<int32_t>(b.size()));
-  }
-  const size_t common = std::mismatch(a.begin(), a.end(), b.begin(), b.end()).first - a.begin();
+  const size_t common = std::mismatch(a.begin(), a.end(), to.begin(), to.end()).first - a.begin();
   const size_t shared = common ? a.rfind(u'/', common - 1) + 1 : 0;  // 0 without a '/'
   std::u16string way;
   if (common == a.size()) way = u"./";
@@ -227,8 +224,8 @@ int32_t pfa_generate_relative_path(pfa* dir, pfa* target, pfaText& buffer) {
   buffer[0] = 0;
   if (!pfa_is_dir(dir) || !pfa_is_rooted(dir) || !pfa_is_rooted(target)) return PFA_E_INVALID_INPUT;
   if (!haveSameRoot(dir, target)) return nameInstead(target, buffer);
-  std::u16string way = wayBetween(pfaPartView(dir, PFA_PART_LOC3),
-                                  pfaPartView(target, PFA_PART_LOC3), pfa_loc_case_sensitive(dir));
+  std::u16string way =
+      wayBetween(pfaPartView(dir, PFA_PART_LOC3), pfaPartView(target, PFA_PART_LOC3));
   if (!way.ends_with(u'/')) {
     dbg_err_info(__func__, "no trailing slash");
     way += u'/';

@@ -161,7 +161,7 @@ TEST(RelativeNames, AsPeopleWriteThem) {
       {"C:/a/b/c/", "C:/a/x/y.txt", "../../x/y.txt"},
       {"C:/a/b/", "C:/a/b/c/d.txt", "./c/d.txt"},
       {"C:/a/b/", "C:/a/bc/", "../bc/"},
-      {"C:/a/b/", "C:/A/B/x", "./x"},  // found in any case
+      {"C:/a/B/", "C:/a/b/x", "../b/x"},  // both may be there
       {"C:/", "C:/x", "./x"},
       {"C:/a/", "C:/bolt.prt.3", "../bolt.prt.3"},
       {"C:/a/", "D:/a/x", "status 4"},
@@ -286,6 +286,12 @@ TEST(RelativeNames, FromOneRecordIntoAnother) {
   EXPECT_EQ(pfa_copy_name_ext(&file, &other), 0);
   EXPECT_EQ(fullName(&other), "C:\\a\\bolt.prt");
   EXPECT_EQ(other.objectType, OBJ_TYPE_PART);
+
+  Parsed longer("C:/" + std::string(200, 'n') + ".txt"),
+      deep("C:/" + std::string(99, 'd') + "/a.b");
+  const std::string before = fullName(&deep);
+  EXPECT_NE(pfa_copy_name_ext(&longer, &deep), 0);
+  EXPECT_EQ(fullName(&deep), before);
 }
 
 }  // namespace

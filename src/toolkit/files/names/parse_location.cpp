@@ -75,7 +75,7 @@ bool beginsWithHost(View name, size_t colon) {
     return false;
   }
   return !rest.starts_with(u"//") ||
-         !isOneOf(prefix, {u"kob", u"mgcs", u"mgws", u"http", u"pfazip", u"ftp"});
+         !isOneOf(prefix, {u"kob", u"mgcs", u"mgws", u"http", u"pfazip", u"ftp", u"pfainame"});
 }
 
 std::optional<Place> findPlaceByColon(View name, size_t colon) {
@@ -427,7 +427,7 @@ int32_t pfa_get_dir_wpath(pfa* file, pfaText& buffer) {
   View path = pfaPartView(file, part);
   path = path.substr(0, path.rfind(u'/') + 1);
   const auto isServer = [&](View scheme) { return path.starts_with(scheme); };
-  if (isServer(u"hdpub:") || isServer(u"hdws:") || isServer(u"kob:")) {
+  if (isServer(u"hdpub:") || isServer(u"hdws:") || isServer(u"kob:") || isServer(u"pfainame:")) {
     pfaGive(path, buffer);
     wpath_collapse_dotdot(buffer);
     return PFA_E_NO_ERROR;

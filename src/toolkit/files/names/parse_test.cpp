@@ -121,6 +121,7 @@ TEST(ParseNames, Places) {
       {"a/b:c", "", "a/", "b:c", "a\\b:c", "a/"},
       {"a/b:/c", "", "a/b:/", "c", "a\\b:\\c", "a/b:/"},
       {"http://x/f", "", "http://x/", "f", "http:\\x\\f", "http://x/"},
+      {"pfainame://key", "", "pfainame://", "key", "pfainame://key", "pfainame://"},
       {"pfafs:drives", "/", "", "", "pfafs:drives", "pfafs:drives"},
       {host + ":/dir/f", "", "/dir/", "f", host + ":/dir\\f", "/////" + host + "/dir/", true},
       {"/////" + host + "///C/dir/f", "C", "/dir/", "f", "\\\\" + host + "\\C$\\dir\\f",

@@ -16,9 +16,9 @@
 namespace {
 
 template <class Unit>
-using View = std::basic_string_view<Unit>;
+using ViewOf = std::basic_string_view<Unit>;
 template <class Unit>
-using Text = std::basic_string<Unit>;
+using TextOf = std::basic_string<Unit>;
 
 template <class Unit>
 bool isDelimiter(Unit unit) {
@@ -26,13 +26,13 @@ bool isDelimiter(Unit unit) {
 }
 
 template <class Unit>
-size_t lastName(View<Unit> path) {
+size_t lastName(ViewOf<Unit> path) {
   const auto end = std::find_if(path.rbegin(), path.rend(), isDelimiter<Unit>);
   return path.rend() - end;
 }
 
 template <class Unit>
-bool give(const Text<Unit>& text, Unit* buffer) {
+bool give(const TextOf<Unit>& text, Unit* buffer) {
   buffer[text.copy(buffer, text.size())] = 0;
   return true;
 }
@@ -44,7 +44,7 @@ bool refuse(Unit* buffer) {
 }
 
 template <class Unit>
-bool givePath(const Text<Unit>& path, Unit* buffer) {
+bool givePath(const TextOf<Unit>& path, Unit* buffer) {
   return path.size() < kPfaRoom ? give(path, buffer) : refuse(buffer);
 }
 
@@ -147,13 +147,13 @@ bool join_path(const char* first, const char* second, char* path) {
 template <class Unit>
 static bool addDelimiter(Unit* path, int32_t room, Unit delimiter, bool allowsEmpty) {
   if (!path) return false;
-  const View<Unit> text = path;
+  const ViewOf<Unit> text = path;
   if (text.empty() ? !allowsEmpty : isDelimiter(text.back())) return false;
   if (room != -1 && static_cast<int32_t>(text.size()) >= room - 1) {
     dbg_err_info("add_dir_delim", "max len of %d exceeded", room);
     return false;
   }
-  return give(Text<Unit>(text) + delimiter, path);
+  return give(TextOf<Unit>(text) + delimiter, path);
 }
 bool add_dir_delim(char* path, int32_t room, char delimiter, bool allowsEmpty) {
   return addDelimiter(path, room, delimiter, allowsEmpty);
@@ -164,7 +164,7 @@ bool add_dir_delim_w(char16_t* path, int32_t room, char16_t delimiter, bool allo
 
 template <class Unit>
 static bool stripDelimiter(Unit* path, bool keepsRoot) {
-  const View<Unit> text = path;
+  const ViewOf<Unit> text = path;
   if (text.empty() || !isDelimiter(text.back())) return false;
   if (keepsRoot) {
     const Unit before = text.size() > 1 ? text[text.size() - 2] : Unit{':'};
@@ -182,7 +182,7 @@ template <class Unit>
 static bool findLast(const Unit* path, const Unit** position, bool takesColon, bool after) {
   if (!path || !position) return false;
   *position = path;
-  for (size_t at = View<Unit>(path).size(); at > 0; at--) {
+  for (size_t at = ViewOf<Unit>(path).size(); at > 0; at--) {
     if (isDelimiter(path[at - 1]) || (takesColon && path[at - 1] == ':')) {
       *position = path + at - (after ? 0 : 1);
       return true;
@@ -228,7 +228,7 @@ bool name_has_forbidden_char(const char* name) { return name && strpbrk(name, "\
 
 bool lower_last_component_w(const char16_t* source, char16_t* path) {
   std::u16string text = source;
-  const size_t start = lastName(View<char16_t>(text));
+  const size_t start = lastName(ViewOf<char16_t>(text));
   std::transform(text.begin() + start, text.end(), text.begin() + start,
                  [](char16_t unit) { return btk_towlower(unit); });
   return give(text, path);
@@ -236,8 +236,8 @@ bool lower_last_component_w(const char16_t* source, char16_t* path) {
 
 template <class Unit>
 static bool stripVersion(const Unit* source, Unit* path) {
-  const Text<Unit> text = source;
-  const size_t ext = text.find('.', lastName(View<Unit>(text)) + 1);
+  const TextOf<Unit> text = source;
+  const size_t ext = text.find('.', lastName(ViewOf<Unit>(text)) + 1);
   const size_t version = ext == text.npos ? text.npos : text.find('.', ext + 1);
   return give(text.substr(0, version), path);
 }
@@ -246,8 +246,8 @@ bool path_strip_version(const char* source, char* path) { return stripVersion(so
 
 template <class Unit>
 static bool stripExtensions(const Unit* source, Unit* path) {
-  const Text<Unit> text = source;
-  return give(text.substr(0, text.find('.', lastName(View<Unit>(text)))), path);
+  const TextOf<Unit> text = source;
+  return give(text.substr(0, text.find('.', lastName(ViewOf<Unit>(text)))), path);
 }
 bool strip_extensions(const char* source, char* path) { return stripExtensions(source, path); }
 bool strip_extensions_w(const char16_t* source, char16_t* path) {
@@ -260,7 +260,7 @@ int32_t split_version_number(const char* source, char* path) {
   const size_t dot = text.rfind('.');
   if (!text.empty() && isDelimiter(text.back())) {
     text.pop_back();
-  } else if (dot != text.npos && dot >= lastName(View<char>(text))) {
+  } else if (dot != text.npos && dot >= lastName(ViewOf<char>(text))) {
     const std::string digits = text.substr(dot + 1);
     const bool isNumber = digits.find_first_not_of("0123456789") == digits.npos;
     if (isNumber && digits.size() < 10) {  // more aren't a version's

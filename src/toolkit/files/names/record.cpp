@@ -44,6 +44,7 @@ int32_t pfa_recycle_zem_file(pfa** variable) {
   if (!variable) return PFA_E_NOT_VALID;
   if (!*variable) return pfa_alloc_zem_file(variable);
   if (pfa_is_open(*variable)) return PFA_E_NOT_ALLOWED;
+  pfa_free_stream(&(*variable)->stream);
   pfa_release(*variable);
   tell(__func__, "initializing pfa at %x", *variable);
   new (*variable) pfa;
@@ -132,6 +133,7 @@ int32_t pfa_copy_record(const pfa* from, pfa* to) {
   if (!pfa_is_valid(from) || !pfa_is_valid(to)) return PFA_E_NOT_VALID;
   assert(from != to);
   if (pfa_is_open(to)) return PFA_E_NOT_ALLOWED;
+  pfa_free_stream(&to->stream);
   pfa_release(to);
   *to = *from;
   to->flags &= ~(PFA_OPEN | PFA_BORROWS | PFA_LENDS | PFA_SUBSTITUTE);

@@ -7,8 +7,6 @@
 
 namespace {
 
-using View = std::string_view;
-
 // The host's word stands twice: as 3 it is found on rows only.
 constexpr const char* kAuthors[] = {"",      "TARN",  "CAD2",  "TARN", "CAD4",  "CAD5",
                                     "CAD6",  "CAD7",  "CAD8",  "PDM9", "CAD10", "CAD11",
@@ -48,7 +46,7 @@ constexpr Refinement kRefinements[] = {
     {1051, 15, "3DXML", 1055},
 };
 
-int32_t refine(int32_t type, int32_t author, View word, View subtype) {
+int32_t refine(int32_t type, int32_t author, std::string_view word, std::string_view subtype) {
   if (type == 1005 && (word == "caddrawing" || word == "drw")) {
     if (subtype.empty()) return type;
     return subtype == "adraw" || subtype == "ADRAW" ? 1024 : 1023;
@@ -61,7 +59,7 @@ int32_t refine(int32_t type, int32_t author, View word, View subtype) {
   return type;
 }
 
-int32_t documentOfForeignPart(View word) {
+int32_t documentOfForeignPart(std::string_view word) {
   if (word.empty()) return OBJ_TYPE_FOREIGN_PART;
   if (word == "Assembly") return 926;
   if (word == "Drawing") return 927;
@@ -83,12 +81,12 @@ int32_t obj_type_author_stamp(int32_t type, char* stamp) {
 
 int32_t string_to_author(const char* word) {
   if (!word || !*word) return 0;
-  if (View(word) == "Tarn") {
+  if (std::string_view(word) == "Tarn") {
     dbg_err_info("string_to_author", "variant Tarn author");
     return kHost;
   }
   for (size_t i = 0; i < std::size(kAuthors); i++) {
-    if (View(word) == kAuthors[i]) return static_cast<int32_t>(i);
+    if (std::string_view(word) == kAuthors[i]) return static_cast<int32_t>(i);
   }
   dbg_err_info("string_to_author", "%s not found", word);
   return 0;
@@ -116,7 +114,7 @@ int32_t author_and_ext_to_type(const char* author, const char* ext, const char* 
       return type;
     }
   }
-  const View word = typeWord ? typeWord : "";
+  const std::string_view word = typeWord ? typeWord : "";
   type = refine(type, code, word, subtype ? subtype : "");
   return type == OBJ_TYPE_FOREIGN_PART ? documentOfForeignPart(word) : type;
 }

@@ -60,6 +60,7 @@ int32_t mru_short_label(const char16_t* path, char16_t* label, int32_t longest) 
   std::u16string result = shorten(text, room);
   if (result.size() > room) {
     result.resize(room - std::min(room, kEllipsis.size()));
+    if (!result.empty() && (result.back() & 0xFC00) == 0xD800) result.pop_back();  // half a pair
     result.append(kEllipsis.substr(0, room));
   }
   pfaGive(result, label);

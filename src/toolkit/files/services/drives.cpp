@@ -6,10 +6,10 @@
 
 #include "platform/plat/text.h"
 #include "platform/win/volume.h"
+#include "toolkit/files/listing.h"
 #include "toolkit/memory/array.h"
 #include "toolkit/runtime/table.h"
 #include "toolkit/sandbox/controller.h"
-#include "toolkit/services/file_types.h"
 
 namespace {
 
@@ -78,10 +78,7 @@ int32_t media_form_factor(int32_t media) {
 
 int32_t list_visible_drives(win32_drive_info** drives) {
   if (!drives) return 0;
-  constexpr char kPolicies[] = "Software\\Microsoft\\Windows\\CurrentVersion\\Policies\\Explorer";
-  uint32_t hidden = 0;
-  reg_read_dword(win::CURRENT_USER, kPolicies, "NoDrives", &hidden);
-  const uint32_t visible = btk_GetLogicalDrives() & ~hidden;
+  const uint32_t visible = btk_GetLogicalDrives() & ~pfafs_drive_policy_mask(0);
   for (char letter = 'A'; letter <= 'Z'; letter++) {
     win32_drive_info info;
     const bool isListed =

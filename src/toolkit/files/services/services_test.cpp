@@ -70,19 +70,32 @@ TEST(Drives, ThereIsOne) {
 }
 
 TEST(Drives, DISABLED_hidden) {
-  win32_drive_info* drives = nullptr;
-  printf("%d ", list_visible_drives(&drives));
-  reg_write_dword(win::CURRENT_USER,
-                  "Software\\Microsoft\\Windows\\CurrentVersion\\Policies\\Explorer", "NoDrives",
-                  4);
-  xar_free(&drives);
-  printf("%d", list_visible_drives(&drives));
+  const auto count = [] {
+    win32_drive_info* drives = nullptr;
+    printf("%d", list_visible_drives(&drives));
+    xar_free(&drives);
+    const pfaOwner all(pfa_alloc_dir("pfafs:drives"));
+    int32_t listed = 0;
+    pfa** entries = nullptr;
+    pfa_scandir(all.get(), PFA_LIST_DIRS, nullptr, &listed, &entries);
+    printf("%d ", listed);
+  };
+  const auto hide = [](const char* value) {
+    reg_write_dword(win::CURRENT_USER,
+                    "Software\\Microsoft\\Windows\\CurrentVersion\\Policies\\Explorer", value, 4);
+  };
+  count();
+  hide("NoDrives");
+  hide("NoViewOnDrive");
+  count();
+  const pfaOwner file(pfa_alloc_parsed("C:/a")), other(pfa_alloc_parsed("stdio://out"));
+  printf("%d%d", pfafs_drive_viewable(file.get()), pfafs_drive_viewable(other.get()));
 }
 
 TEST(Drives, PoliciesHideThem) {
   const TestFolder folder;
   EXPECT_EQ(runChild("Drives.DISABLED_hidden", {"BTK_REGISTRY=" + folder.path + "registry"}).output,
-            "1 0");
+            "11 00 01");
 }
 
 // ---- The session
@@ -225,6 +238,7 @@ TEST(Display, LongPathsAreShortened) {
       {std::u16string(20, u'a'), 10, "aaaaaaa..."},
       {std::u16string(20, u'a'), 2, ".."},
       {path, 8, "C...\\..."},
+      {std::u16string(6, u'a') + u"\U0001F600" + std::u16string(20, u'b'), 10, "aaaaaa..."},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.longest);

@@ -25,14 +25,14 @@ std::string temporaryFolder() {
   return isKnown ? plat::ToUtf8(folder) : "";
 }
 
-bool isThere(const std::string& name) { return btk_access(name.c_str(), 0) == 0; }
+bool isTaken(const std::string& name) { return btk_access(name.c_str(), 0) == 0; }
 
 // "" when it can't be made.
 std::string newName(const char* dir, const char* prefix, const char* ending) {
   constexpr size_t kLongestPrefix = 31;
   constexpr int kTries = 1024;
   std::string start = dir && *dir ? dir : temporaryFolder();
-  if (start.empty() || !isThere(start)) return "";
+  if (start.empty() || !isTaken(start)) return "";
   if (!start.ends_with('\\') && !start.ends_with('/')) start += '\\';
   if (prefix) {
     if (strlen(prefix) > kLongestPrefix || strpbrk(prefix, "\\/")) return "";
@@ -44,7 +44,7 @@ std::string newName(const char* dir, const char* prefix, const char* ending) {
     char digits[17];
     snprintf(digits, sizeof(digits), "%016" PRIx64, number);
     const std::string name = start + digits + (ending ? ending : "");
-    if (!isThere(name)) return name;
+    if (!isTaken(name)) return name;
   }
   return "";
 }

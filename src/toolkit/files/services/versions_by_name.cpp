@@ -64,7 +64,7 @@ FILE* openNext(const char16_t* name, const std::string& mode) {
   const std::string path = nameToWrite(name);
   for (int32_t version = 1; !path.empty(); version++) {
     int32_t newest = 0;
-    const int32_t status = newestVersion(name, &newest);
+    const int32_t status = newestVersion(plat::ToUtf16(path).c_str(), &newest);
     if (status != 0 && status != PFA_E_NOT_FOUND) return nullptr;
     if (status == 0) version = std::max(version, asNumber(newest) + 1);
     if (version > kHighest) return nullptr;
@@ -77,9 +77,9 @@ FILE* openNext(const char16_t* name, const std::string& mode) {
 
 FILE* openToAppend(const char16_t* name, const char* mode) {
   int32_t newest = 0;
-  const int32_t status = newestVersion(name, &newest);
-  if (status != 0 && status != PFA_E_NOT_FOUND) return nullptr;
   const std::string path = nameToWrite(name);
+  const int32_t status = newestVersion(plat::ToUtf16(path).c_str(), &newest);
+  if (status != 0 && status != PFA_E_NOT_FOUND) return nullptr;
   const bool isUnversioned = status == 0 && newest == 0;
   if (path.empty() || isUnversioned) return openToWrite(path, mode);
   return openToWrite(numbered(path, std::max(newest, 1)), mode);

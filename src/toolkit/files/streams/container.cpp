@@ -37,6 +37,10 @@ class FileList {
     const std::lock_guard lock(mutex_);
     return names_.insert(name).second;
   }
+  void remove(const std::string& name) {
+    const std::lock_guard lock(mutex_);
+    names_.erase(name);
+  }
   // A file, or all that is in a folder, has another name now. What was called so before is gone.
   void move(const std::string& from, const std::string& to) {
     const std::lock_guard lock(mutex_);
@@ -110,7 +114,30 @@ int32_t decipher(pfa* container, pfa* scratch) {
 }
 
 int32_t opening(int32_t, void*, pfa* file, const char* mode, pfa** substitute) {
-  if (*substitute || pfa_has_flag(file, PFA_RAW)) return PFA_E_NO_ERROR;
+  return pfac_open(file, mode, substitute);
+}
+
+int32_t moved(int32_t, void*, pfa* from, pfa* to) {
+  pfac_renamed(from, to);
+  return 0;
+}
+
+// The copy lies on the disk as its source does. Where only one of them was opened raw, what is listed is right already.
+int32_t copied(int32_t, void*, pfa* from, pfa* to) {
+  const bool isByDisk = from->location == PFA_STD_FILESYSTEM && to->location == PFA_STD_FILESYSTEM;
+  const bool isSame = isByDisk || pfa_has_flag(from, PFA_RAW) == pfa_has_flag(to, PFA_RAW);
+  if (files().has(nameOf(from))) {
+    files().add(nameOf(to));
+  } else if (isSame) {
+    files().remove(nameOf(to));
+  }
+  return 0;
+}
+
+}  // namespace
+
+int32_t pfac_open(pfa* file, const char* mode, pfa** substitute) {
+  if (!pfac_is_on() || *substitute || pfa_has_flag(file, PFA_RAW)) return PFA_E_NO_ERROR;
   const std::string letters = mode;
   const auto has = [&letters](char letter) { return letters.find(letter) != letters.npos; };
   const bool isAnew = has('w');
@@ -142,19 +169,8 @@ int32_t opening(int32_t, void*, pfa* file, const char* mode, pfa** substitute) {
   return PFA_E_NO_ERROR;
 }
 
-int32_t moved(int32_t, void*, pfa* from, pfa* to) {
-  pfac_renamed(from, to);
-  return 0;
-}
-int32_t copied(int32_t, void*, pfa* from, pfa* to) {
-  if (files().has(nameOf(from))) files().add(nameOf(to));
-  return 0;
-}
-
-}  // namespace
-
 void pfac_renamed(pfa* from, pfa* to) {
-  if (!choose) return;
+  if (!pfac_is_on()) return;
   const auto withoutEnd = [](std::string name) {
     if (name.ends_with('\\')) name.pop_back();
     return name;
@@ -164,6 +180,7 @@ void pfac_renamed(pfa* from, pfa* to) {
   if (!before.empty() && !now.empty()) files().move(before, now);
 }
 
+bool pfac_is_on() { return choose; }
 bool pfac_has_magic(const char bytes[4]) { return memcmp(bytes, kMagic, sizeof kMagic) == 0; }
 
 int32_t pfac_store(pfa* substitute) {

@@ -24,7 +24,12 @@ void pfac_init(pfacChoice* choice, const uint8_t* key, int32_t keyLength);
 void pfac_filelist_set(char** names);
 void pfac_filelist_get(const char*** names);  // a new array of the list's own texts
 
+bool pfac_is_on();
 bool pfac_has_magic(const char bytes[4]);
+
+// Inside the library: the plain bytes of an enciphered file, open, for whoever opens it with `mode`. It stays null for
+// other files. A status other than 0: the file can't be opened.
+int32_t pfac_open(pfa* file, const char* mode, pfa** substitute);
 
 // Inside the library: whoever gives a file or a folder another name says so, since files are listed by their names.
 void pfac_renamed(pfa* from, pfa* to);

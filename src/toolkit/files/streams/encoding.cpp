@@ -121,6 +121,7 @@ int32_t settleByContent(pfa* file) {
   }
   if (const int32_t status = settle(stream, encoding)) return status;
 
+  stream->isMarkDue = text.empty();
   stream->markLength = static_cast<int32_t>(mark.bytes.size());
   start = std::max<int64_t>(start, stream->markLength);
   if (stream->transcoder) stream->transcoder->restart(start);
@@ -178,9 +179,21 @@ int32_t pfaSettleForChanging(pfa* file) {
   return status == PFA_E_QUIT ? int32_t{PFA_E_NOT_ALLOWED} : status;  // enciphered text is no text
 }
 
+// Terminals and pipes have no beginning, and would show the mark.
+static int32_t writeMark(pfa* file) {
+  pfa_stream* const stream = file->stream;
+  stream->isMarkDue = false;
+  int64_t start = -1;
+  if (pfaloc_call_FLP(file, PfaGetFilePosition, &start) != 0 || start != 0) return PFA_E_NO_ERROR;
+  const int32_t encoding = stream->fileEncoding;
+  const Mark& mark = findMark([encoding](const Mark& each) { return each.encoding == encoding; });
+  stream->markLength = static_cast<int32_t>(mark.bytes.size());
+  return mark.bytes.empty() ? PFA_E_NO_ERROR : pfaWriteBytes(file, mark.bytes);
+}
+
 int32_t pfaSettleForWriting(pfa* file) {
   pfa_stream* const stream = file->stream;
-  if (stream->isSettled) return PFA_E_NO_ERROR;
+  if (stream->isSettled) return stream->isMarkDue ? writeMark(file) : int32_t{PFA_E_NO_ERROR};
   if (isRaw(file)) return settle(stream, ENC_T_RAW);
   if (stream->mayHaveText) {
     const int32_t status = pfaSettleForChanging(file);
@@ -188,13 +201,8 @@ int32_t pfaSettleForWriting(pfa* file) {
   }
   const int32_t encoding = file->encoding == ENC_T_UNKNOWN ? encodingOfNewFiles()
                                                            : pfa_normalize_encoding(file->encoding);
-  if (const int32_t status = settle(stream, encoding)) return status;
-  // Terminals and pipes have no beginning, and would show the mark.
-  int64_t start = -1;
-  if (pfaloc_call_FLP(file, PfaGetFilePosition, &start) != 0 || start != 0) return PFA_E_NO_ERROR;
-  const Mark& mark = findMark([encoding](const Mark& each) { return each.encoding == encoding; });
-  stream->markLength = static_cast<int32_t>(mark.bytes.size());
-  return mark.bytes.empty() ? PFA_E_NO_ERROR : pfaWriteBytes(file, mark.bytes);
+  const int32_t status = settle(stream, encoding);
+  return status != 0 ? status : writeMark(file);
 }
 
 // ---- Choosing
@@ -225,6 +233,7 @@ int32_t pfa_drop_transcoding(pfa* file) {
     stream->transcoder = nullptr;
     stream->fileEncoding = ENC_T_RAW;
   }
+  if (stream) stream->isMarkDue = false;
   file->encoding = ENC_T_RAW;
   return PFA_E_NO_ERROR;
 }
@@ -232,6 +241,13 @@ int32_t pfa_drop_transcoding(pfa* file) {
 int32_t pfa_get_encode(const pfa* file) {
   if (!pfa_is_valid(file)) return -1;
   return file->stream && file->stream->isSettled ? file->stream->fileEncoding : file->encoding;
+}
+
+bool pfa_is_text_stream(const pfa* file) {
+  if (!pfa_is_valid(file)) return false;
+  const pfa_stream* const stream = file->stream;
+  if (stream && stream->isSettled) return stream->transcoder != nullptr;
+  return file->encoding != ENC_T_RAW && !(stream && stream->isBinary);
 }
 
 int32_t pfa_put_ool_handling(pfa* file, int32_t handling) {

@@ -1,6 +1,10 @@
 // Open files of this machine. The object of each is its C stream.
 
+#include <stdio_ext.h>
+
+#include <algorithm>
 #include <cerrno>
+#include <cstring>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -76,6 +80,19 @@ int32_t openStream(pfa* file, pfa_stream* slot, char16_t*, const char16_t* mode,
   return status;
 }
 
+// Others see at once what is written. Each write is one call of the system, so lines of several processes stay whole.
+FILE* streamOf(int descriptor, int32_t flags) {
+  const bool isBoth = flags & win::OPEN_BOTH;
+  const bool writes = isBoth || flags & win::OPEN_WRITE;
+  const char* const mode = flags & win::OPEN_APPEND ? isBoth ? "a+" : "a"
+                           : isBoth                 ? "r+"
+                           : writes                 ? "w"
+                                                    : "r";
+  FILE* const stream = btk_fdopen(descriptor, mode);
+  if (stream && writes) setvbuf(stream, nullptr, _IONBF, 0);
+  return stream;
+}
+
 // `name` receives what was opened.
 int32_t openDescriptor(pfa* file, pfa_stream* slot, char16_t* name, int32_t flags,
                        int32_t permission, int32_t) {
@@ -86,11 +103,7 @@ int32_t openDescriptor(pfa* file, pfa_stream* slot, char16_t* name, int32_t flag
   if (name) std::char_traits<char16_t>::copy(name, opened, kPfaRoom);
   const int descriptor = btk_wopen(opened, flags, permission);
   if (creates) dir_cache_invalidate_path_w(opened);
-  const char* const mode = flags & win::OPEN_APPEND  ? "a"
-                           : flags & win::OPEN_BOTH  ? "r+"
-                           : flags & win::OPEN_WRITE ? "w"
-                                                     : "r";
-  FILE* const stream = descriptor < 0 ? nullptr : btk_fdopen(descriptor, mode);
+  FILE* const stream = descriptor < 0 ? nullptr : streamOf(descriptor, flags);
   if (descriptor >= 0 && !stream) btk_close(descriptor);
   return keep(stream, "pfafs_open_low", slot);
 }
@@ -125,8 +138,30 @@ int32_t readBytes(FILE* file, void* bytes, int32_t* got, int32_t count) {
   return readStatus(file, *got);
 }
 
+// Without a buffer each byte would be a call of the system: a piece is read, and what follows the line feed is given
+// back. False where that can't be done.
+bool readLineByPieces(FILE* file, char* line, int32_t* got, int32_t count) {
+  constexpr int32_t kPiece = 4096;
+  off_t position = ftello(file);
+  if (__fbufsize(file) != 1 || position < 0) return false;
+  *got = 0;
+  while (*got < count) {
+    char* const piece = line + *got;
+    const size_t room = std::min(count - *got, kPiece);
+    const size_t length = fread(piece, 1, room, file);
+    const auto* const end = static_cast<const char*>(memchr(piece, '\n', length));
+    const size_t taken = end ? end + 1 - piece : length;
+    *got += static_cast<int32_t>(taken);
+    position += static_cast<off_t>(taken);
+    if (taken < length && fseeko(file, position, SEEK_SET) != 0) break;
+    if (end || length < room) break;
+  }
+  return true;
+}
+
 // Up to and with a line feed. Zeros are bytes like others.
 int32_t readLine(FILE* file, char* line, int32_t* got, int32_t count) {
+  if (readLineByPieces(file, line, got, count)) return readStatus(file, *got);
   int32_t length = 0;
   flockfile(file);
   while (length < count) {

@@ -18,10 +18,13 @@ void pfafs_register() {
 
 static int32_t yes(pfa* /*file*/) { return 1; }
 
+static int32_t isNotThere(pfa* /*file*/, int32_t /*mode*/, int32_t /*folds*/) { return 0; }
+
 // A share has a name and nothing else, so it is never taken for a local file.
 void pfafs_register_unc() {
   pfa_loc_register_setup(PFA_UNC);
   pfafs_register_names(PFA_UNC);
   pfaRegister<PfaIsRemoteMounted, yes>(PFA_UNC);
+  pfaRegister<PfaAccess, isNotThere>(PFA_UNC);
   pfa_loc_register_setup(0);
 }

@@ -111,6 +111,15 @@ int32_t learnEncoding(pfa* file, char16_t* name) {
   return status;
 }
 
+// What is written over the beginning of a text leaves the mark before it.
+void skipMark(pfa* file) {
+  int64_t position = 0;
+  int64_t start = file->stream->markLength;
+  const bool isBefore =
+      pfaloc_call_FLP(file, PfaGetFilePosition, &position) == 0 && position < start;
+  if (isBefore) pfaloc_call_FLP(file, PfaSetFilePosition, &start);
+}
+
 // `open` calls the location.
 template <class Open>
 int32_t openStream(pfa* file, bool isBinary, Kept kept, Open open) {
@@ -129,6 +138,7 @@ int32_t openStream(pfa* file, bool isBinary, Kept kept, Open open) {
     pfa_free_stream(&file->stream);
     return status;
   }
+  if (kept == Kept::Unreadable) skipMark(file);
   file->flags |= PFA_OPEN;
   pfa_update_remote_count(file, true);
   return PFA_E_NO_ERROR;
@@ -187,6 +197,21 @@ int32_t pfa_fopen_a(pfa* file, int32_t choice, const char* mode) {
   return pfa_fopen(file, choice, plat::ToUtf16(mode).c_str());
 }
 
+namespace {
+
+// What the flags come to for a file that is there, or isn't. "": they don't open it.
+std::string modeOfFlags(int32_t flags, bool isThere) {
+  if (!isThere && !(flags & win::OPEN_CREATE)) return "";
+  std::string mode = isThere ? "r" : "w";
+  if (flags & win::OPEN_TRUNCATE) mode = "w";
+  if (flags & win::OPEN_APPEND) mode = "a";
+  const bool writes = flags & (win::OPEN_WRITE | win::OPEN_BOTH);
+  if (flags & win::OPEN_BOTH || (writes && mode == "r")) mode += '+';
+  return flags & win::OPEN_BINARY ? mode + 'b' : mode;
+}
+
+}  // namespace
+
 int32_t pfa_open(pfa* file, int32_t choice, int32_t flags, int32_t permission) {
   if (!pfa_is_valid(file) || pfa_is_dir(file)) return PFA_E_NOT_VALID;
   const bool creates = flags & win::OPEN_CREATE;
@@ -197,6 +222,13 @@ int32_t pfa_open(pfa* file, int32_t choice, int32_t flags, int32_t permission) {
                                                                       : Kept::Nothing;
   return openVersion(file, choice, false, [=](bool isNew) -> int32_t {
     const int32_t way = isNew ? flags | win::OPEN_ONLY_NEW : flags;
+    const std::string mode = pfac_is_on() ? modeOfFlags(way, pfa_access(file, 0) != 0) : "";
+    if (!mode.empty()) {
+      pfa* plain = nullptr;
+      if (const int32_t refused = pfac_open(file, mode.c_str(), &plain)) return refused;
+      const bool onlyNew = way & win::OPEN_ONLY_NEW;
+      if (plain) return openSubstitute(file, plain, choice, plat::ToUtf16(mode), onlyNew);
+    }
     const int32_t status = openStream(
         file, flags & win::OPEN_BINARY, isNew ? Kept::Nothing : kept, [=](char16_t* name) {
           name[0] = 0;

@@ -8,6 +8,7 @@
 
 #include "platform/plat/test_folder.h"
 #include "platform/plat/text.h"
+#include "platform/win/crt.h"
 #include "toolkit/files/encoding.h"
 #include "toolkit/files/names.h"
 #include "toolkit/files/operations.h"
@@ -203,6 +204,23 @@ TEST_F(Replaced, DISABLED_container) {
   const pfaOwner place(pfa_alloc_dir(("C:" + folder.path + "place").c_str()));
   ASSERT_EQ(pfa_move_dir(dir.get(), place.get()), 0);
   EXPECT_EQ(textOf("place/renamed.txt"), text);
+
+  // A plain file that takes the place of an enciphered one is plain there.
+  write("secret.new", "w", text);
+  const pfaOwner plain = named("other.txt"), over = named("secret.new");
+  ASSERT_EQ(pfa_copy_file(false, plain.get(), PFA_AS_NAMED, over.get(), PFA_AS_NAMED), 0);
+  EXPECT_EQ(textOf("secret.new"), text);
+
+  // Opening by flags knows them as well.
+  const pfaOwner byFlags = named("secret.txt");
+  ASSERT_EQ(pfa_open(byFlags.get(), PFA_AS_NAMED, win::OPEN_WRITE | win::OPEN_TRUNCATE, 0), 0);
+  EXPECT_EQ(pfa_fputs(byFlags.get(), text.c_str()), 0);
+  EXPECT_EQ(pfa_close(byFlags.get()), 0);
+  EXPECT_TRUE(isEnciphered(folder.read("secret.txt")));
+  EXPECT_EQ(textOf("secret.txt"), text);
+  const int32_t createsNew = win::OPEN_WRITE | win::OPEN_CREATE | win::OPEN_ONLY_NEW;
+  EXPECT_EQ(pfa_open(byFlags.get(), PFA_AS_NAMED, createsNew, 0600), PFA_E_EXIST);
+  EXPECT_EQ(textOf("secret.txt"), text);
 
   const pfaOwner raw = named("secret.txt");
   pfa_set_raw(raw.get());

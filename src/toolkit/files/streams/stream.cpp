@@ -186,6 +186,7 @@ int32_t pfa_fgetc(pfa* file) {
 
 int32_t pfa_ungetc(int32_t byte, pfa* file) {
   if (const int32_t status = refusal(file)) return status;
+  if (byte == -1) return PFA_E_INVALID_INPUT;  // the end, which isn't in the file
   if (const int32_t status = turn(file, PFA_READING)) return status;
   pfa_stream& stream = *file->stream;
   const char character = static_cast<char>(byte);

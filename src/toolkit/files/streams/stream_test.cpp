@@ -125,6 +125,24 @@ TEST_F(Stream, GoesOnInTheEncodingOfTheFile) {
   EXPECT_EQ(restOf(file.get()), "é");
 }
 
+TEST_F(Stream, TextBeginsWithItsMarkHoweverItIsOpened) {
+  pfaOwner file = open("text", "w+");
+  EXPECT_EQ(pfa_put_encode(file.get(), ENC_UTF16_LE), 0);
+  EXPECT_EQ(restOf(file.get()), "");
+  EXPECT_EQ(pfa_fputs(file.get(), "ab"), 0);
+  EXPECT_EQ(pfa_close(file.get()), 0);
+  const std::string written =
+      "\xFF\xFE"
+      "a\0b\0"s;
+  EXPECT_EQ(folder.read("text"), written);
+
+  file = named("text");
+  ASSERT_EQ(pfa_open(file.get(), PFA_AS_NAMED, win::OPEN_WRITE, 0), 0);
+  EXPECT_EQ(pfa_fputs(file.get(), "A"), 0);
+  EXPECT_EQ(pfa_close(file.get()), 0);
+  EXPECT_EQ(restOf(open("text", "r").get()), "Ab");
+}
+
 // Its plain text is in no encoding.
 TEST_F(Stream, EncipheredFilesHaveNoText) {
   const std::string bytes =
@@ -145,6 +163,9 @@ TEST_F(Stream, AnEncodingIsSettledByTheFirstText) {
   EXPECT_EQ(pfa_put_encode(file.get(), BTK_ENC_LATIN1), 0);
   EXPECT_EQ(pfa_put_ool_handling(file.get(), '?'), 0);
   EXPECT_EQ(pfa_fputs(file.get(), "é日\n"), 0);
+  EXPECT_TRUE(pfa_is_text_stream(file.get()));
+  EXPECT_TRUE(pfa_is_text_stream(named("closed").get()));
+  EXPECT_FALSE(pfa_is_text_stream(open("raw", "wb").get()));
   const auto change = [&] {
     EXPECT_EQ(pfa_put_encode(file.get(), ENC_UTF16_LE), PFA_E_NOT_ALLOWED);
     EXPECT_EQ(pfa_put_ool_handling(file.get(), '!'), PFA_E_NOT_ALLOWED);
@@ -155,7 +176,13 @@ TEST_F(Stream, AnEncodingIsSettledByTheFirstText) {
   file = nullptr;
   EXPECT_EQ(folder.read("text"), "\xE9?\n");
 
-  EXPECT_EQ(pfa_put_ool_handling(named("closed").get(), '?'), 0);  // leaves nothing behind
+  pfa* closed = named("closed").release();
+  EXPECT_EQ(pfa_put_ool_handling(closed, '?'), 0);
+  EXPECT_EQ(pfa_recycle_zem_file(&closed), 0);  // leaves nothing behind, as the next ones
+  EXPECT_EQ(pfa_put_ool_handling(closed, '?'), 0);
+  EXPECT_EQ(pfa_copy_record(named("other").get(), closed), 0);
+  EXPECT_EQ(pfa_put_ool_handling(closed, '?'), 0);
+  EXPECT_EQ(pfa_dispose(&closed), 0);
 
   folder.write("text", "a\0\n\0b\0"s);
   file = open("text", "r");
@@ -213,6 +240,8 @@ TEST_F(Stream, BytesComeBack) {
   folder.write("bytes", "\xFF");
   const pfaOwner bytes = open("bytes", "rb");
   EXPECT_EQ(pfa_fgetc(bytes.get()), 0xFF);
+  EXPECT_EQ(pfa_fgetc(bytes.get()), -1);
+  EXPECT_NE(pfa_ungetc(-1, bytes.get()), 0);
   EXPECT_EQ(pfa_fgetc(bytes.get()), -1);
 }
 
@@ -462,6 +491,18 @@ TEST_F(Stream, OpensByFlags) {
   EXPECT_EQ(pfa_fputs(file.get(), "ß"), 0);
   EXPECT_EQ(pfa_close(file.get()), 0);
   EXPECT_EQ(folder.read("text"), "aß");
+
+  for (const int32_t kind : {0, int32_t{win::OPEN_BINARY}}) {
+    folder.write("text", "a\nb\n");
+    const int32_t appends = win::OPEN_BOTH | win::OPEN_APPEND | kind;
+    ASSERT_EQ(pfa_open(file.get(), PFA_AS_NAMED, appends, 0), PFA_E_NO_ERROR);
+    EXPECT_EQ(lineOf(file.get()), "a\n");
+    EXPECT_EQ(lineOf(file.get()), "b\n");
+    EXPECT_EQ(pfa_rewind(file.get()), 0);
+    EXPECT_EQ(pfa_fputs(file.get(), "c\n"), 0);
+    EXPECT_EQ(folder.read("text"), "a\nb\nc\n");  // before it is closed
+    EXPECT_EQ(pfa_close(file.get()), 0);
+  }
 
   const char* const modes[][2] = {{"r+", "rb+"}, {"rt", "rt"}, {"wb", "wb"}, {"a", "ab"}};
   for (const auto& [mode, binary] : modes) EXPECT_STREQ(pfa_binary_mode(mode), binary);

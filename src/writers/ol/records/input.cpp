@@ -21,10 +21,10 @@ constexpr uint32_t kEdgeSize = 12, kEdgeSizeWithDoubles = 20;
 constexpr int32_t kFirstKeyword = 257;
 constexpr int32_t keyword(Tag tag) { return kFirstKeyword + static_cast<int32_t>(tag); }
 
-class BinaryFields final : public Fields {
+class BinaryInput final : public Fields {
  public:
-  BinaryFields(std::string_view bytes, bool swapped, const std::vector<std::string>& symbols,
-               int version, int section, Tag record)
+  BinaryInput(std::string_view bytes, bool swapped, const std::vector<std::string>& symbols,
+              int version, int section, Tag record)
       : Fields(version, section, record), bytes_(bytes), swapped_(swapped), symbols_(symbols) {
     if (record == Tag::edge) doubles_ = bytes.size() >= kEdgeSizeWithDoubles;
   }
@@ -113,9 +113,9 @@ class BinaryFields final : public Fields {
   const std::vector<std::string>& symbols_;
 };
 
-class TextFields final : public Fields {
+class TextInput final : public Fields {
  public:
-  TextFields(dfuFile* file, int64_t size, int version, int section, Tag record)
+  TextInput(dfuFile* file, int64_t size, int version, int section, Tag record)
       : Fields(version, section, record), file_(file), size_(size) {}
 
   void choice(Tag tag, std::span<const Tag> names, uint8_t& place) override {
@@ -334,7 +334,7 @@ bool Input::readFields(const std::function<void(Fields& fields)>& describe, bool
   if (!good_) return false;
   if (text_) return readText(describe, needed);
   const bool swapped = file_->flags & DFU_SWAPPING;
-  BinaryFields fields(bytes_, swapped, symbols, version_, section, tag_);
+  BinaryInput fields(bytes_, swapped, symbols, version_, section, tag_);
   describe(fields);
   if (fields.good) return true;
   reportPlace("");
@@ -343,7 +343,7 @@ bool Input::readFields(const std::function<void(Fields& fields)>& describe, bool
 }
 
 bool Input::readText(const std::function<void(Fields& fields)>& describe, bool needed) {
-  TextFields fields(file_, textSize_, version_, section, tag_);
+  TextInput fields(file_, textSize_, version_, section, tag_);
   describe(fields);
   // The header of a text file holds the version, though it is no container.
   if (!isContainer(tag_) && tag_ != Tag::header) fields.close();

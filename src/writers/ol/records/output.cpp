@@ -20,9 +20,9 @@ void send(Output* output, const std::string& bytes) {
   dfuFileWrite(output->file, static_cast<int64_t>(bytes.size()), 1, bytes.data());
 }
 
-class BinaryFields final : public Fields {
+class BinaryOutput final : public Fields {
  public:
-  BinaryFields(const Output& output, Tag record)
+  BinaryOutput(const Output& output, Tag record)
       : Fields(output.version, output.section, record), output_(output) {}
 
   void choice(Tag, std::span<const Tag>, uint8_t& place) override { append(&place, 1); }
@@ -103,9 +103,9 @@ std::string shown(const Text& text) {
 
 std::string shown(const SharedText& shared) { return shown(shared.text); }
 
-class TextFields final : public Fields {
+class TextOutput final : public Fields {
  public:
-  TextFields(const Output& output, Tag record)
+  TextOutput(const Output& output, Tag record)
       : Fields(output.version, output.section, record),
         indentation_(indentation(output.open.size() + 1)) {}
 
@@ -152,12 +152,12 @@ class TextFields final : public Fields {
 void openRecord(Output* output, Tag tag, int32_t id,
                 const std::function<void(Fields& fields)>& describe) {
   if (output->text) {
-    TextFields fields(*output, tag);
+    TextOutput fields(*output, tag);
     describe(fields);
     send(output, indentation(output->open.size()) + withId(tag, id) + " {\n");
     send(output, fields.bytes);
   } else {
-    BinaryFields fields(*output, tag);
+    BinaryOutput fields(*output, tag);
     describe(fields);
     const uint32_t words[] = {word(tag), static_cast<uint32_t>(fields.bytes.size())};
     send(output, {reinterpret_cast<const char*>(words), sizeof words});

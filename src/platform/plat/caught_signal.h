@@ -1,9 +1,9 @@
-// Inside the library: signals that are caught for a while in somebody else's process.
+// Signals that are caught for a while in somebody else's process.
 #pragma once
 
 #include <signal.h>
 
-namespace win {
+namespace plat {
 
 using SignalHandler = void (*)(int number, siginfo_t* info, void* context);
 
@@ -16,8 +16,13 @@ struct CaughtSignal {
   void take(SignalHandler next);  // from the host, or from another handler of ours
   void giveBack();                // unless somebody has put a handler over ours meanwhile
 
+  // Whether the host did anything of its own about the signal when it was taken.
+  bool hasHostHandler() const {
+    return before.sa_handler != SIG_DFL && before.sa_handler != SIG_IGN;
+  }
+
   // In the handler, for what isn't ours: does what would have happened without it.
   void passOn(siginfo_t* info, void* context);
 };
 
-}  // namespace win
+}  // namespace plat

@@ -1,6 +1,6 @@
-#include "platform/win/signals.h"
+#include "platform/plat/caught_signal.h"
 
-namespace win {
+namespace plat {
 
 void CaughtSignal::take(SignalHandler next) {
   struct sigaction current;
@@ -15,9 +15,8 @@ void CaughtSignal::take(SignalHandler next) {
   struct sigaction action = {};
   action.sa_sigaction = handler;
   action.sa_mask = before.sa_mask;
-  const bool isDefault = before.sa_handler == SIG_DFL || before.sa_handler == SIG_IGN;
   action.sa_flags = SA_SIGINFO | SA_ONSTACK;
-  action.sa_flags |= isDefault ? SA_RESTART : before.sa_flags & (SA_RESTART | SA_NODEFER);
+  action.sa_flags |= hasHostHandler() ? before.sa_flags & (SA_RESTART | SA_NODEFER) : SA_RESTART;
   sigaction(number, &action, nullptr);
 }
 
@@ -31,7 +30,7 @@ void CaughtSignal::giveBack() {
 void CaughtSignal::passOn(siginfo_t* info, void* context) {
   const bool isFault = info->si_code > 0;  // the instruction would fail again, for ever
   if (before.sa_handler == SIG_IGN && !isFault) return;
-  if (before.sa_handler == SIG_DFL || before.sa_handler == SIG_IGN) {
+  if (!hasHostHandler()) {
     signal(number, SIG_DFL);
     raise(number);  // comes when the handler has returned
     return;
@@ -45,4 +44,4 @@ void CaughtSignal::passOn(siginfo_t* info, void* context) {
   }
 }
 
-}  // namespace win
+}  // namespace plat

@@ -1,0 +1,116 @@
+#include "foundation/dpg/job_files.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <cstdint>
+#include <set>
+
+#include "foundation/dpg/filecopy.h"
+#include "platform/plat/file.h"
+
+namespace {
+
+constexpr char kJobFileList[] = ".left_by_jobs";
+
+// Size and checksum (FNV-1a) of a file; "" for anything else, and when it can't be read.
+std::string contentsOf(const std::string& path, int flags = O_NOFOLLOW) {
+  const int file = plat::Open(path.c_str(), O_RDONLY | O_NONBLOCK | flags);
+  if (file < 0) return "";
+  struct stat info;
+  ssize_t count = fstat(file, &info) == 0 && S_ISREG(info.st_mode) ? 1 : -1;
+  uint64_t hash = 0xcbf29ce484222325, size = 0;
+  std::vector<unsigned char> block(1 << 16);
+  while (count > 0) {
+    count = read(file, block.data(), block.size());
+    for (ssize_t i = 0; i < count; i++)
+      hash = (hash ^ block[static_cast<size_t>(i)]) * 0x100000001b3;
+    if (count > 0) size += static_cast<uint64_t>(count);
+  }
+  close(file);
+  return count < 0 ? "" : std::to_string(size) + " " + std::to_string(hash);
+}
+
+// In a folder like /tmp anybody can leave a list, but nobody may say there what is replaced.
+bool isTrustedList(int list, const std::string& folder) {
+  struct stat info, above;
+  return fstat(list, &info) == 0 && S_ISREG(info.st_mode) && info.st_nlink == 1 &&
+         (info.st_uid == geteuid() ||
+          (stat(folder.c_str(), &above) == 0 && !(above.st_mode & S_ISVTX)));
+}
+
+int openList(const std::string& folder, int flags) {
+  const int list = plat::Open((folder + kJobFileList).c_str(), flags | O_NOFOLLOW | O_NONBLOCK);
+  if (list < 0 || isTrustedList(list, folder)) return list;
+  close(list);
+  return -1;
+}
+
+std::set<std::string> readList(const std::string& folder) {
+  const int list = openList(folder, O_RDONLY);
+  std::string text;
+  char block[4096];
+  for (ssize_t count; list >= 0 && (count = read(list, block, sizeof block)) > 0;) {
+    text.append(block, static_cast<size_t>(count));
+  }
+  if (list >= 0) close(list);
+  std::set<std::string> lines;
+  for (size_t at = 0, end; (end = text.find('\n', at)) != std::string::npos; at = end + 1) {
+    lines.insert(text.substr(at, end - at));
+  }
+  return lines;
+}
+
+// Lines are only ever added, by a single call, since several jobs may do so at once. Where that fails the
+// new files count as somebody's own afterwards.
+void addToList(const std::string& folder, const std::set<std::string>& lines) {
+  if (lines.empty()) return;
+  const int list = openList(folder, O_WRONLY | O_CREAT | O_APPEND);
+  if (list < 0) return;
+  std::string text = "\n";  // an earlier line may have been cut off
+  for (const std::string& line : lines) text += line + "\n";
+  while (write(list, text.data(), text.size()) < 0 && errno == EINTR) {}
+  close(list);
+}
+
+}  // namespace
+
+bool dpgJobFilesBring(const std::string& folder, const std::vector<dpgJobFile>& files,
+                      std::string* inTheWay) {
+  inTheWay->clear();
+  if (files.empty()) return true;
+  const std::set<std::string> left = readList(folder);
+  std::set<std::string> added;
+  std::vector<const dpgJobFile*> brought;
+  for (const dpgJobFile& file : files) {
+    const std::string target = folder + file.name, contents = contentsOf(file.from, 0);
+    if (plat::ExistsAsSpelt(target.c_str())) {
+      const std::string earlier = contentsOf(target);
+      const bool isLeft = !earlier.empty() && left.count(earlier + " " + file.name) > 0;
+      if (!isLeft && !earlier.empty() && earlier == contents) continue;
+      if (!isLeft) {
+        *inTheWay = target;
+        return false;
+      }
+    }
+    const std::string line = contents + " " + file.name;
+    if (left.count(line) == 0) added.insert(line);
+    brought.push_back(&file);
+  }
+  addToList(folder, added);
+  bool succeeded = true;
+  for (const dpgJobFile* file : brought) {
+    const auto bring = file->keepsFrom ? dpgFileCopy : dpgFileMove;
+    succeeded &= bring((folder + file->name).c_str(), file->from.c_str()) == 0;
+  }
+  return succeeded;
+}
+
+bool dpgJobFilesHas(const std::string& folder, const std::string& name) {
+  const std::string contents = contentsOf(folder + name);
+  return !contents.empty() && readList(folder).count(contents + " " + name) > 0;
+}
+
+bool dpgJobFilesIsList(std::string_view name) { return name == kJobFileList; }

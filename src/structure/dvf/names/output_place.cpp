@@ -1,0 +1,84 @@
+#include "structure/dvf/names/output_place.h"
+
+#include "foundation/dpg/filename.h"
+#include "foundation/dpg/memory.h"
+#include "foundation/dpg/text.h"
+#include "structure/dvf/file.h"
+#include "structure/dvf/names/output_files.h"
+#include "structure/dvf/output/output.h"
+#include "structure/dvf/source.h"
+
+namespace {
+
+// The way to a file from the one with the name `by`. Who reads scenes and listings looks for their files
+// in the folders beside theirs, so they name them as if all lay in one.
+std::string reference(dvfOutputPlace from, dvfOutputFolder folder, const char* by,
+                      dvfOutputPlace to, dvfOutputFolder target, const char* name) {
+  if (folder != DVF_FOLDER_VIEWER) from.isSorted = to.isSorted = false;
+  const std::string base = dvfOutputPlacePath(from, folder, by, nullptr);
+  const std::string path = dvfOutputPlacePath(to, target, name, nullptr);
+  return dpgOwned<char>(dvfFileNameRelative(base.c_str(), path.c_str())).get();
+}
+
+}  // namespace
+
+dvfOutputPlace dvfOutputPlaceOf(const dvfFile* file) {
+  return {.directory = dpgEmptyIfNull(file->outputDirectory),
+          .subDirectory = dpgEmptyIfNull(file->outputSubDirectory),
+          .name = dpgEmptyIfNull(file->outputName),
+          .packageDirectory = dpgEmptyIfNull(file->packageDirectory),
+          .isSorted = file->useSubDirectories,
+          .isRepository = file->repositoryOutput};
+}
+
+void dvfOutputPlaceSet(dvfFile* file, const dvfOutputPlace& place) {
+  file->outputDirectory = place.directory.c_str();
+  file->outputSubDirectory = dpgNullIfEmpty(place.subDirectory);
+  file->outputName = place.name.c_str();
+  file->packageDirectory = dpgNullIfEmpty(place.packageDirectory);
+  file->useSubDirectories = place.isSorted;
+  file->repositoryOutput = place.isRepository;
+  if (file->packageDirectory) file->optionFlags |= DVF_OPTION_PACKAGE;
+}
+
+bool dvfOutputPlaceIsOwnFolder(const dvfOutputPlace& place) {
+  return !place.packageDirectory.empty() || place.isRepository;
+}
+
+std::string dvfOutputPlacePath(const dvfOutputPlace& place, dvfOutputFolder folder,
+                               const char* name, const char* extension) {
+  constexpr const char* kFolders[] = {"olfiles",  "vdifiles", "geometry",
+                                      "material", "texture",  "qavconnect"};
+  const bool isTogether = dvfOutputPlaceIsOwnFolder(place);
+  const bool isAbove = folder == DVF_FOLDER_SCENE && !isTogether;  // its shapes
+  const dpgOwned<char> path(dpgFileNameCreateInSubDir(
+      place.directory.c_str(),
+      place.isSorted ? kFolders[isTogether ? DVF_FOLDER_VIEWER : folder] : nullptr,
+      isAbove ? nullptr : place.subDirectory.c_str(), name, extension));
+  return path.get();
+}
+
+std::string dvfFileOutputPath(const dvfFile* file, const char* name, const char* extension,
+                              dvfOutputFolder folder) {
+  return dvfOutputPlacePath(dvfOutputPlaceOf(file), folder, name, extension);
+}
+
+std::string dvfFileOutputReference(const dvfFile* file, dvfOutputFolder from, const char* by,
+                                   dvfOutputFolder to, const char* name) {
+  const dvfOutputPlace place = dvfOutputPlaceOf(file);
+  std::string target = name;
+  if (target.ends_with(".???")) {
+    target.replace(target.size() - 4, 4, dpgEmptyIfNull(file->shapeExtension));
+  }
+  return reference(place, from, by, place, to, target.c_str());
+}
+
+std::string dvfFileLinkReference(const dvfFile* file, dvfOutputFolder from,
+                                 const dvfSource* model) {
+  const dvfOutputPlace place = dvfOutputPlaceOf(file);
+  if (const dvfOutputPlace* linked = dvfFilePlaceFind(file, model)) {
+    return reference(place, from, place.name.c_str(), *linked, from, linked->name.c_str());
+  }
+  const std::string base = dvfOutputPlacePath(place, from, place.name.c_str(), nullptr);
+  return dpgOwned<char>(dvfFileNameRelative(base.c_str(), dpgEmptyIfNull(model->outputName))).get();
+}

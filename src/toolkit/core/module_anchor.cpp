@@ -1,0 +1,125 @@
+#include "toolkit/core/module_anchor.h"
+
+#include <dlfcn.h>
+
+#include <algorithm>
+
+#include "toolkit/core/context.h"
+#include "toolkit/core/thread_context.h"
+
+namespace {
+
+using Cleanups = btkList<btkCleanup>;
+
+const void* moduleOf(const void* anchor) {
+  Dl_info info;
+  return anchor && dladdr(anchor, &info) ? info.dli_fbase : nullptr;
+}
+
+// The last one of a module, with that function unless it is null. -1: there is none.
+int32_t lastOf(const Cleanups& list, const void* module, void (*function)(void*)) {
+  int32_t i = list.count - 1;
+  while (i >= 0 &&
+         (list.data[i].module != module || (function && list.data[i].function != function))) {
+    i--;
+  }
+  return i;
+}
+
+// No function: there was none.
+btkCleanup take(Cleanups* list, const void* module, void (*function)(void*), void** argument) {
+  const int32_t place = module ? lastOf(*list, module, function) : -1;
+  if (place < 0) return {};
+  const btkCleanup taken = list->data[place];
+  list->remove(place);
+  if (argument) *argument = taken.argument;
+  return taken;
+}
+
+// Calls use(list) with what each thread has registered.
+template <class Use>
+void forEachThread(const LIBS_CTX& library, const Use& use) {
+  const btkList<btkThreadContext*>& threads = library.root->threads;
+  for (int32_t i = threads.count - 1; i >= 0; i--) {
+    const btkList<btkThreadModuleContext*>& records = threads.data[i]->modules;
+    if (library.number >= records.count) continue;
+    if (btkThreadModuleContext* record = records.data[library.number]) use(&record->cleanups);
+  }
+}
+
+bool hasRegistered(LIBS_CTX* library, const void* module) {
+  bool has = lastOf(library->cleanups, module, nullptr) >= 0;
+  forEachThread(*library,
+                [&](const Cleanups* list) { has |= lastOf(*list, module, nullptr) >= 0; });
+  return has;
+}
+
+int32_t add(Cleanups* list, const void* anchor, void (*function)(void*), void* argument) {
+  const void* module = moduleOf(anchor);
+  if (!list || !module || !function) return -1;
+  const bool isFirst = !hasRegistered(btk_get_library_context(), module);
+  return list->add({function, argument, module}) ? isFirst : -1;
+}
+
+Cleanups* ofModule() {
+  LIBS_CTX* library = btk_get_library_context();
+  return library ? &library->cleanups : nullptr;
+}
+Cleanups* ofThread() {
+  btkThreadModuleContext* record = btk_thread_context_module();
+  return record ? &record->cleanups : nullptr;
+}
+
+}  // namespace
+
+btkStatus btk_module_base(uintptr_t* base, const void* address) {
+  if (!base || !address) return BTK_E_INVALID_ARG;
+  const void* module = moduleOf(address);
+  if (!module) return BTK_E_MODULE_NOT_FOUND;
+  *base = reinterpret_cast<uintptr_t>(module);
+  return BTK_E_OK;
+}
+
+#define BTK_ANCHORED(owner, list)                                                       \
+  int32_t btk_##owner##_register_object(const void* anchor, void (*function)(void*),    \
+                                        void* argument) {                               \
+    const btkLibraryLock lock;                                                          \
+    return add(list(), anchor, function, argument);                                     \
+  }                                                                                     \
+  int32_t btk_##owner##_unregister_object(const void* anchor, void (*function)(void*),  \
+                                          void** argument) {                            \
+    const btkLibraryLock lock;                                                          \
+    Cleanups* all = list();                                                             \
+    return all && function && take(all, moduleOf(anchor), function, argument).function; \
+  }                                                                                     \
+  void (*btk_##owner##_pop_object(const void* anchor, void** argument))(void*) {        \
+    const btkLibraryLock lock;                                                          \
+    Cleanups* all = list();                                                             \
+    return all ? take(all, moduleOf(anchor), nullptr, argument).function : nullptr;     \
+  }
+BTK_ANCHORED(module, ofModule)
+BTK_ANCHORED(thread, ofThread)
+#undef BTK_ANCHORED
+
+void btk_unregister_module(const void* anchor) {
+  const void* module = moduleOf(anchor);
+  const btkLibraryLock lock;
+  LIBS_CTX* library = btk_get_library_context();
+  if (!module || !library) return;
+  const auto run = [module](Cleanups* list) {
+    for (btkCleanup next; (next = take(list, module, nullptr, nullptr)).function;) {
+      next.function(next.argument);
+    }
+  };
+  forEachThread(*library, run);
+  run(&library->cleanups);
+}
+
+int32_t btk_module_reference(btkLibraryReference* reference) {
+  const btkLibraryLock lock;
+  if (reference->status != BTK_E_NOT_INITIALIZED) return reference->status;
+  reference->status = reference->initialise();
+  btk_module_register_object([](void* own) { static_cast<btkLibraryReference*>(own)->release(); },
+                             reference);
+  return reference->status;
+}

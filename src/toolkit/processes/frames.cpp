@@ -1,0 +1,228 @@
+#include "toolkit/processes/frames.h"
+
+#include <cxxabi.h>
+#include <dlfcn.h>
+#include <elf.h>
+#include <setjmp.h>
+#include <signal.h>
+#include <sys/prctl.h>
+#include <sys/ptrace.h>
+#include <sys/syscall.h>
+#include <sys/uio.h>
+#include <sys/user.h>
+#include <sys/wait.h>
+#include <ucontext.h>
+#include <unistd.h>
+#include <unwind.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <cstdio>
+#include <cstdlib>
+#include <ctime>
+#include <fstream>
+#include <iterator>
+
+namespace {
+
+_Unwind_Reason_Code keepFrame(_Unwind_Context* context, void* frames) {
+  auto* all = static_cast<btkFrames*>(frames);
+  const auto* call = reinterpret_cast<const void*>(_Unwind_GetIP(context));
+  if (!call || all->count == btkFrames::kMost) return _URC_END_OF_STACK;
+  all->calls[all->count++] = call;
+  return _URC_NO_REASON;
+}
+
+void dropBefore(btkFrames* frames, const void* place) {
+  const void** end = frames->calls + frames->count;
+  const void** first = place ? std::find(frames->calls, end, place) : end;
+  if (first == end) return;
+  frames->count = static_cast<int>(std::copy(first, end, frames->calls) - frames->calls);
+}
+
+std::string lineOf(const void* call, const char* function, const char* module, const void* base) {
+  char addresses[2][24];
+  snprintf(addresses[0], sizeof(addresses[0]), "%p", call);
+  snprintf(addresses[1], sizeof(addresses[1]), "%p", base);
+  return std::string(addresses[0]) + "\t" + function + " (" + module + ":" + addresses[1] + ")\n";
+}
+
+void pauseMs(int milliseconds) {
+  const timespec pause = {0, milliseconds * 1000000};
+  nanosleep(&pause, nullptr);
+}
+
+// ---- Registers of a stopped thread
+
+uintptr_t instructionOf(const user_regs_struct& registers) {
+#if defined(__x86_64__)
+  return registers.rip;
+#else
+  return registers.pc;
+#endif
+}
+
+uintptr_t stackOf(const user_regs_struct& registers) {
+#if defined(__x86_64__)
+  return registers.rsp;
+#else
+  return registers.sp;
+#endif
+}
+
+void putInto(mcontext_t* machine, const user_regs_struct& registers) {
+#if defined(__x86_64__)
+  const std::pair<int, unsigned long long> all[] = {
+      {REG_RIP, registers.rip}, {REG_RSP, registers.rsp}, {REG_RBP, registers.rbp},
+      {REG_RBX, registers.rbx}, {REG_R12, registers.r12}, {REG_R13, registers.r13},
+      {REG_R14, registers.r14}, {REG_R15, registers.r15}, {REG_RAX, registers.rax},
+      {REG_RCX, registers.rcx}, {REG_RDX, registers.rdx}, {REG_RSI, registers.rsi},
+      {REG_RDI, registers.rdi}, {REG_R8, registers.r8},   {REG_R9, registers.r9},
+      {REG_R10, registers.r10}, {REG_R11, registers.r11}};
+  for (const auto& [place, value] : all) machine->gregs[place] = static_cast<greg_t>(value);
+#elif defined(__aarch64__)
+  std::copy(std::begin(registers.regs), std::end(registers.regs), machine->regs);
+  machine->sp = registers.sp;
+  machine->pc = registers.pc;
+#else
+#error "Which registers does a signal handler find?"
+#endif
+}
+
+// ---- Stopping a thread of the original
+
+bool seize(pid_t thread) {
+  // The original may not have allowed it yet.
+  static int patience = 20;
+  while (ptrace(PTRACE_SEIZE, thread, nullptr, nullptr) != 0) {
+    if (errno != EPERM || patience == 0) return false;
+    patience--;
+    pauseMs(5);
+  }
+  return true;
+}
+
+// False for a thread that sleeps so deeply that nobody can stop it.
+bool stop(pid_t thread) {
+  if (!seize(thread)) return false;
+  if (ptrace(PTRACE_INTERRUPT, thread, nullptr, nullptr) != 0) return false;
+  for (int i = 0; i < 50; i++) {
+    int status = 0;
+    if (waitpid(thread, &status, __WALL | WNOHANG) == thread) return WIFSTOPPED(status);
+    pauseMs(2);
+  }
+  return false;
+}
+
+// This copy has the stack as it was when it was made: the thread may have gone on.
+void takeStack(pid_t process, uintptr_t from) {
+  constexpr size_t kPage = 4096, kPages = 64,
+                   kBelow = 128;  // functions use so much below their stack
+  iovec pages[kPages];
+  uintptr_t at = from - kBelow;
+  for (iovec& page : pages) {  // as many as there are: the stack ends somewhere
+    const uintptr_t end = (at / kPage + 1) * kPage;
+    page = {reinterpret_cast<void*>(at), end - at};
+    at = end;
+  }
+  // Not through the library, whose call the address sanitizer watches.
+  syscall(SYS_process_vm_readv, process, pages, kPages, pages, kPages, 0);
+}
+
+// ---- Its calls. The copy has one thread, so these serve one walk at a time
+
+btkFrames walked;
+user_regs_struct walkedFrom;
+sigjmp_buf afterWalk;
+
+// The unwinder leaves a signal handler with the registers that the handler was told. So it gets those of the thread.
+void walk(int, siginfo_t*, void* context) {
+  mcontext_t* machine = &static_cast<ucontext_t*>(context)->uc_mcontext;
+  const mcontext_t own = *machine;
+  putInto(machine, walkedFrom);
+  _Unwind_Backtrace(keepFrame, &walked);
+  *machine = own;
+}
+
+void leaveWalk(int) { siglongjmp(afterWalk, 1); }
+
+void walkCalls() {
+  struct sigaction walking = {}, leaving = {};
+  walking.sa_sigaction = walk;
+  walking.sa_flags = SA_SIGINFO;
+  leaving.sa_handler = leaveWalk;
+  leaving.sa_flags = SA_NODEFER;
+  sigaction(SIGUSR1, &walking, nullptr);
+  sigaction(SIGSEGV, &leaving, nullptr);
+  sigaction(SIGBUS, &leaving, nullptr);
+  sigset_t used;
+  sigemptyset(&used);
+  for (const int number : {SIGUSR1, SIGSEGV, SIGBUS}) sigaddset(&used, number);
+  sigprocmask(SIG_UNBLOCK, &used, nullptr);
+  if (sigsetjmp(afterWalk, 1) == 0)
+    raise(SIGUSR1);  // a damaged stack ends the walk, what it found stays
+  signal(SIGSEGV, SIG_DFL);
+  signal(SIGBUS, SIG_DFL);
+}
+
+}  // namespace
+
+btkFrames btkOwnFrames(const void* place) {
+  btkFrames frames;
+  _Unwind_Backtrace(keepFrame, &frames);
+  dropBefore(&frames, place);
+  return frames;
+}
+
+btkFrames btkFramesInOriginal(pid_t thread) {
+  walked.count = 0;
+  if (!stop(thread)) return walked;
+  iovec place = {&walkedFrom, sizeof(walkedFrom)};
+  const bool isKnown = ptrace(PTRACE_GETREGSET, thread, NT_PRSTATUS, &place) == 0;
+  if (isKnown) takeStack(getppid(), stackOf(walkedFrom));
+  ptrace(PTRACE_DETACH, thread, nullptr, nullptr);
+  if (!isKnown) return walked;
+  walkCalls();
+  dropBefore(&walked, reinterpret_cast<const void*>(instructionOf(walkedFrom)));
+  return walked;
+}
+
+void btkLetCopySeeThreads(pid_t copy) { prctl(PR_SET_PTRACER, copy); }
+
+std::string btkFrameText(const void* call) {
+  Dl_info info = {};
+  dladdr(call, &info);
+  char* plain =
+      info.dli_sname ? abi::__cxa_demangle(info.dli_sname, nullptr, nullptr, nullptr) : nullptr;
+  const char* name = plain ? plain : info.dli_sname ? info.dli_sname : "NULL";
+  const std::string text =
+      lineOf(call, name, info.dli_fname ? info.dli_fname : "NULL", info.dli_fbase);
+  free(plain);
+  return text;
+}
+
+std::string btkPlaceInProcess(pid_t process, pid_t thread) {
+  const std::string folder = "/proc/" + std::to_string(process);
+  // The number of the call, its arguments, the stack and the instruction; "running" for a thread that doesn't wait.
+  std::ifstream waiting(folder + "/task/" + std::to_string(thread) + "/syscall");
+  std::string line;
+  std::getline(waiting, line);
+  const size_t last = line.rfind(" 0x");
+  if (last == line.npos) return "";
+  const uintptr_t call = strtoull(line.c_str() + last, nullptr, 16);
+  // 7f0012340000-7f0012360000 r-xp 00001000 08:01 1234   /lib/libc.so.6
+  std::ifstream maps(folder + "/maps");
+  uintptr_t base = 0;
+  std::string module;
+  while (std::getline(maps, line)) {
+    unsigned long start = 0, end = 0, offset = 0;
+    int nameAt = 0;
+    sscanf(line.c_str(), "%lx-%lx %*s %lx %*s %*s %n", &start, &end, &offset, &nameAt);
+    const std::string name = nameAt > 0 ? line.substr(nameAt) : "";
+    if (name != module || offset == 0) base = start;
+    module = name;
+    if (call >= start && call < end) break;
+  }
+  return lineOf(reinterpret_cast<const void*>(call), "NULL",
+                module.empty() ? "NULL" : module.c_str(), reinterpret_cast<const void*>(base));
+}
