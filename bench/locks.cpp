@@ -1,7 +1,9 @@
 // Locks beside those of the standard library.
 //
 // The aims: a light lock that nobody else wants takes at most twice as long as std::mutex, a call-once that is
-// done no longer than std::call_once. The last ones are shared by threads that read 19 times out of 20.
+// done no longer than std::call_once. A mutex of the thread library knows its owner and takes four times as long, one of
+// the system ten times, since a thread can wait for it together with other things. The last ones are shared by threads
+// that read 19 times out of 20.
 #include <benchmark/benchmark.h>
 
 #include <mutex>
@@ -11,6 +13,7 @@
 #include "toolkit/core/once.h"
 #include "toolkit/core/rwlock.h"
 #include "toolkit/core/win_handle.h"
+#include "toolkit/threads/mutex.h"
 
 namespace {
 
@@ -39,6 +42,16 @@ void mutexOfTheSystem(benchmark::State& state) {
   }
 }
 BENCHMARK(mutexOfTheSystem);
+
+void mutexOfThreads(benchmark::State& state) {
+  thrEnableThreading();
+  thrMutex mutex;
+  for (auto _ : state) {
+    mutex.Lock();
+    mutex.Unlock();
+  }
+}
+BENCHMARK(mutexOfThreads);
 
 void callOnceOfTheStandard(benchmark::State& state) {
   std::once_flag once;

@@ -94,6 +94,19 @@ void writing(benchmark::State& state) {
 }
 BENCHMARK(writing)->Unit(benchmark::kMillisecond);
 
+void writingBytes(benchmark::State& state) {
+  const std::string name = "/tmp/bench_written_" + std::to_string(getpid());
+  for (auto _ : state) {
+    const pfaOwner file(pfa_fopen_name(name.c_str(), "w", PFA_AS_NAMED));
+    for (int64_t i = 0; i < kSize; i++) {
+      if (pfa_fputc('a', file.get()) != 0) abort();
+    }
+  }
+  unlink(name.c_str());
+  state.SetBytesProcessed(state.iterations() * kSize);
+}
+BENCHMARK(writingBytes)->Unit(benchmark::kMillisecond);
+
 // ---- The C library
 
 void getlineAlone(benchmark::State& state) {
@@ -120,6 +133,20 @@ void getcAlone(benchmark::State& state) {
   state.SetBytesProcessed(state.iterations() * kSize);
 }
 BENCHMARK(getcAlone)->Unit(benchmark::kMillisecond);
+
+void putcAlone(benchmark::State& state) {
+  const std::string name = "/tmp/bench_written_" + std::to_string(getpid());
+  for (auto _ : state) {
+    FILE* const file = fopen(name.c_str(), "w");
+    for (int64_t i = 0; i < kSize; i++) {
+      if (putc('a', file) == EOF) abort();
+    }
+    fclose(file);
+  }
+  unlink(name.c_str());
+  state.SetBytesProcessed(state.iterations() * kSize);
+}
+BENCHMARK(putcAlone)->Unit(benchmark::kMillisecond);
 
 void iconvAlone(benchmark::State& state) {
   const TextFile text("ISO-8859-1");

@@ -28,6 +28,7 @@ function(test_program name)
   target_link_libraries(${name}_test PRIVATE settings ${T_USES} GTest::gtest_main GTest::gmock)
   target_compile_definitions(${name}_test PRIVATE TESTDATA="${PROJECT_SOURCE_DIR}/testdata")
   target_precompile_headers(${name}_test REUSE_FROM test_headers)
+  set_target_properties(${name}_test PROPERTIES UNITY_BUILD OFF)  # their helpers share names
   if(NOT T_SHARDS)
     add_test(NAME ${name} COMMAND ${name}_test)
     return()

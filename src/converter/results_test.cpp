@@ -327,6 +327,35 @@ TEST_F(Results, StructureFilesOfOneJobNeverShareAName) {
   EXPECT_THAT(files.at("frame_2.kss"), HasSubstr("shape_source file_name=\"frame_2.ol\""));
 }
 
+// Members of a family, of which each assembly has another one.
+TEST_F(Results, LinkedFilesOfOtherModelsStay) {
+  folder_.write("models/bolt.prt", R"({
+      "solids": [{"id": 10, "box": [4, 4, 20]}],
+      "instances": {"BOLT_L": {"solids": [{"id": 10, "box": [4, 4, 80]}]},
+                    "BOLT_M": {"solids": [{"id": 10, "box": [4, 4, 40]}]}}})");
+  for (const std::string member : {"BOLT_L", "BOLT_M"}) {
+    folder_.write(
+        "models/with_" + member + ".asm",
+        R"({"components": [{"id": 1, "model": "bolt.prt", "instance": ")" + member + "\"}]}");
+  }
+  const std::string options = "-Dradapter/outputLink 1 -Dradapter/outputAsciiED 1";
+  ASSERT_EQ(run("with_BOLT_L.asm", options), 0) << log_;
+  const Files first = written();
+  ASSERT_THAT(first, testing::Contains(Key("bolt.kss")));
+  ASSERT_EQ(run("with_BOLT_M.asm", options), 0) << log_;
+  const Files both = written();
+  EXPECT_THAT(both, testing::IsSupersetOf(first));
+  EXPECT_THAT(both.at("with_bolt_m.kss"), HasSubstr("file_name=\"bolt_2.kss\""));
+  EXPECT_THAT(both.at("bolt_2.kss"), HasSubstr("name=\"bolt_m.prt\""));
+
+  // Converted again, each has its names again.
+  for (const char* model : {"with_BOLT_M.asm", "with_BOLT_L.asm"}) {
+    ASSERT_EQ(run(model, options), 0) << log_;
+    EXPECT_TRUE(written() == both) << model;
+    EXPECT_THAT(log_, testing::Not(HasSubstr("replaces")));
+  }
+}
+
 // Some of its shapes are named by representations alone.
 TEST_F(Results, AModelWithStatesKeepsItsNamesToo) {
   fs::copy(INSTALLATION "/../examples/vice", folder_.path + "models", fs::copy_options::recursive);
@@ -394,6 +423,20 @@ TEST_F(Results, APackageHoldsTheWholeProductOrIsNotMade) {
                      (folder_.path + "out").c_str(), nullptr, nullptr),
             1);
   EXPECT_TRUE(written() == loose);
+}
+
+TEST_F(Results, APackageSaysWhichModelItReplaces) {
+  writePart("frame.prt", 7);
+  for (const std::string options :
+       {"-Dradapter/outputKsz 1", "-Dradapter/outputKsz 1 -Dradapter/outputLink 1 -osub/frame"}) {
+    SCOPED_TRACE(options);
+    for (int time = 0; time < 2; time++) {
+      ASSERT_EQ(run("frame.asm", options), 0) << log_;
+      EXPECT_THAT(log_, testing::Not(HasSubstr("replaces")));
+    }
+    ASSERT_EQ(run("frame.prt", options), 0) << log_;
+    EXPECT_THAT(log_, HasSubstr("frame.ksz replaces the result of another model: frame.asm\n"));
+  }
 }
 
 }  // namespace

@@ -22,6 +22,7 @@
 #include "converter/models/parameters.h"
 #include "converter/models/passes.h"
 #include "converter/models/representation.h"
+#include "converter/products/outputs.h"
 #include "driver/dvcon/command.h"
 #include "driver/dvcon/progress.h"
 #include "driver/dvcon/request.h"
@@ -166,7 +167,9 @@ Route chooseRoute(const dtarnFile* job, const dtarnModel* parent, dtarnModel* ch
   if (dtarnModelIsAssembly(child) && dtarnAssemblyIsInRepresentation(child->path)) {
     return inPlace("simprep sub-asm");
   }
-  if (job->file->outputFlags & DVF_OUTPUT_LINK) return later("linked component");
+  if ((job->file->outputFlags & DVF_OUTPUT_LINK) && !dtarnDplConcerns(child->model)) {
+    return later("linked component");
+  }
   return take(Route::kLibrary, "library", "normal component", DTARN_MONITOR_ROUTE);
 }
 

@@ -167,6 +167,17 @@ std::vector<int32_t> takeSeams(const dglSurface* surface, std::vector<Outline>* 
 
 // ---- All edges of a face
 
+// The new edges of a loop, one after the other.
+struct EdgeChain {
+  dglEdge* first = nullptr;
+  dglEdge** end = &first;
+
+  void add(dglEdge* edge) {
+    *end = edge;
+    end = &edge->next;
+  }
+};
+
 class Contours {
  public:
   Contours(dtarnFile* job, ZemSurface surface, dglFace* face, const dtarnMapping& mapping)
@@ -181,11 +192,13 @@ class Contours {
   bool isNeeded() const { return showEdges_ || face_; }
 
   bool convert(const Outline& outline, int number) {
-    dglLoop* loop = face_ ? dglLoopCreate() : nullptr;
+    EdgeChain chain;
     bool complete = true;
     int place = 0;
-    for (const int32_t id : outline.edges) complete &= convertEdge(id, loop, number, place++);
-    return loop ? addLoop(loop, outline.traversal) && complete : complete;
+    for (const int32_t id : outline.edges) {
+      complete &= convertEdge(id, face_ ? &chain : nullptr, number, place++);
+    }
+    return face_ ? addLoop(chain.first, outline.traversal) && complete : complete;
   }
 
   // As a line only.
@@ -194,9 +207,10 @@ class Contours {
   }
 
  private:
-  bool convertEdge(int32_t id, dglLoop* loop, int contour, int place) {
+  // Without a chain the edge is converted as a line only.
+  bool convertEdge(int32_t id, EdgeChain* chain, int contour, int place) {
     dglMSCurve* curve = model_->edges.find(id);
-    if (curve && !loop) return true;
+    if (curve && !chain) return true;
     ZemEdge edge = nullptr;
     const int status = ZemEdgeInit(model_->model, id, &edge);
     if (status != 0) {
@@ -205,7 +219,7 @@ class Contours {
       return false;
     }
     if (!curve) curve = addCurve(edge, id);
-    return loop ? addToLoop(loop, edge, curve, contour, place) : curve != nullptr;
+    return chain ? addToChain(chain, edge, curve, contour, place) : curve != nullptr;
   }
 
   // Null when the edge has none.
@@ -226,7 +240,7 @@ class Contours {
     return curve;
   }
 
-  bool addToLoop(dglLoop* loop, ZemEdge edge, dglMSCurve* curve, int contour, int place) {
+  bool addToChain(EdgeChain* chain, ZemEdge edge, dglMSCurve* curve, int contour, int place) {
     int direction = 0;
     const int status = ZemEdgeDirGet(edge, surface_, &direction);
     if (status != 0) {
@@ -240,16 +254,14 @@ class Contours {
       inParameters = dtarnFileConvertEdgePSCurve(surface_, edge, runsAlong, mapping_);
     }
     if (!curve && !inParameters) return false;
-    dglLoopAddEdge(loop, dglEdgeCreate(curve, runsAlong, inParameters));
+    chain->add(dglEdgeCreate(curve, runsAlong, inParameters));
     return true;
   }
 
   // The host's outer contours run counter-clockwise seen from outside, the kernel's loops clockwise.
-  bool addLoop(dglLoop* loop, int32_t traversal) {
-    if (!loop->edges) {
-      dglLoopDelete(loop);
-      return false;
-    }
+  bool addLoop(dglEdge* first, int32_t traversal) {
+    if (!first) return false;
+    dglLoop* loop = dglLoopCreateFromEdges(first);
     if (traversal == NONE) {
       dpgWarning(1, "Contour traversal set to NONE\n");
     } else {

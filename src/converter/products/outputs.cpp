@@ -7,9 +7,11 @@
 #include <optional>
 #include <set>
 #include <string>
+#include <unordered_map>
 #include <vector>
 
 #include "converter/client/host.h"
+#include "converter/client/visit_action.h"
 #include "converter/drawings/drawing.h"
 #include "converter/drawings/print.h"
 #include "converter/entry/component.h"
@@ -225,21 +227,20 @@ class Outputs {
     for (const ddplComponent* child = component->children; child; child = child->next) {
       if (child->kind != DDPL_COMPONENT) continue;
       const ddplState* states = child->states;
-      const auto isLeftOut = [](ddplState state) { return state != DDPL_STATE_NORMAL; };
-      if (child->destination || std::any_of(states, states + child->idCount, isLeftOut))
-        return true;
+      const auto kept = std::count(states, states + child->idCount, DDPL_STATE_NORMAL);
+      if (child->destination || kept < child->idCount) return true;
     }
     return false;
   }
 
   // Puts the models into the output folder, where others may lie that have nothing to do with them. False
-  // when one of those has a name that is needed (reported): then nothing was moved. True also when the
-  // host can't write the models (reported).
+  // after a report: when one of those has a name that is needed, or a model is missing, nothing was
+  // moved. True also when the host can't write the product's models at all (reported).
   bool bringModels() {
     backups_.emplace("tarn2ksd");
     if (!*backups_ || !backUp(file_->model)) return true;
     visit<&Outputs::collectModelFile>();
-    if (!keepOtherModels()) return false;
+    if (isIncomplete_ || !keepOtherModels()) return false;
     std::string inTheWay;
     if (dpgJobFilesBring(outputFolder(), models_, &inTheWay)) return true;
     return !inTheWay.empty() && refuse(inTheWay);
@@ -282,7 +283,17 @@ class Outputs {
       const std::string target = dpgFileNameSkipPath(component->destination);
       if (!isBackup) {
         found = backups_->path() + target;
-        if (dpgFileCopy(found.c_str(), origin.c_str()) != 0) return;
+        if (isChanged(component)) {
+          dpgError(DTARN_ERROR_NO_CHANGED_MODEL, 1,
+                   "The host has left no file of the changed [%s]\n",
+                   dtarnDplComponentName(component));
+          isIncomplete_ = true;
+          return;
+        }
+        if (dpgFileCopy(found.c_str(), origin.c_str()) != 0) {
+          isIncomplete_ = true;
+          return;
+        }
       }
       models_.push_back({found, target});
       brought_[component] = target;
@@ -436,6 +447,7 @@ class Outputs {
   bool writesToSources_ = false;  // the host has loaded models from the output folder
   // Where the host writes the models: the output folder may hold others of the same names.
   std::optional<dpgTemporaryFolder> backups_;
+  bool isIncomplete_ = false;  // a model that was ordered is missing
   std::string firstFile_;
   std::vector<dpgJobFile> models_;                       // for the output folder
   std::map<const ddplComponent*, std::string> brought_;  // names there of those that are wanted
@@ -483,14 +495,43 @@ dtarnFile* createJob(const ddplFile* file) {
 // What the changed models need.
 struct ModelsAtWork {
   dtarnUsersModels others;
-  dpgTemporaryFolder folder{"tarnd"};  // with the files that the host wrote for new names
+  dpgTemporaryFolder folder{"tarnd"};          // with the files that the host wrote for new names
+  std::unordered_map<ZemMdl, bool> concerned;  // those known so far: see dtarnDplConcerns
 };
-std::unique_ptr<const ModelsAtWork> modelsAtWork;
+std::unique_ptr<ModelsAtWork> modelsAtWork;
+
+void noteConcerned(ddplFile* file) {
+  const auto note = [](ddplFile*, ddplComponent* component, void*) {
+    if (component->client) modelsAtWork->concerned[static_cast<ZemMdl>(component->client)] = true;
+    return 1;
+  };
+  iddplComponentVisitComponents(file, file->model, note, true, true, nullptr);
+}
+
+// Ends the visit of an assembly's features with -1 at a component that the description concerns.
+int findConcerned(const ZemFeature* feature, int, void*) {
+  return dtarnVisitAnswer([feature] {
+    int type = 0;
+    ZemMdl model = nullptr;
+    const bool isComponent = ZemFeatureTypeGet(feature, &type) == 0 &&
+                             (type == ZEM_FEAT_COMPONENT || type == ZEM_FEAT_COMPONENT_2);
+    return !isComponent || ZemAsmcompMdlGet(feature, &model) != 0 || !dtarnDplConcerns(model);
+  });
+}
 
 }  // namespace
 
 bool dtarnDplIsAtWork() { return modelsAtWork != nullptr; }
 void dtarnDplRelease() { modelsAtWork.reset(); }
+
+bool dtarnDplConcerns(ZemMdl model) {
+  if (!modelsAtWork || !model) return false;
+  const auto [known, isNew] = modelsAtWork->concerned.try_emplace(model, false);
+  int type = 0;
+  if (!isNew || ZemMdlTypeGet(model, &type) != 0 || type != ZEM_MDL_ASSEMBLY) return known->second;
+  const bool concerns = ZemSolidFeatVisit(model, findConcerned, nullptr, nullptr) == -1;
+  return modelsAtWork->concerned[model] = concerns;
+}
 
 int dtarnDplFileConvert(ddplFile* file) {
   allowRenames();
@@ -500,6 +541,7 @@ int dtarnDplFileConvert(ddplFile* file) {
     return 0;
   }
   if (dtarnDplGenerate(file, modelsAtWork->folder.path(), modelsAtWork->others) != 0) return 0;
+  noteConcerned(file);
   const ddplComponent* head = file->model;
   if (!head->client) {
     dpgError(56212, 1, "Zemhandle not given head component [%s] - cannot generate output\n",

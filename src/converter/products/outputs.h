@@ -2,6 +2,8 @@
 // then, for each component, the viewable product, other formats, or the models' own files.
 #pragma once
 
+#include "host/interface/zem.h"
+
 struct ddplFile;
 
 // For ddplInit (driver/ddpl/file.h). Counts what succeeded; single failures are reported. 0 always.
@@ -11,3 +13,7 @@ int dtarnDplFileConvert(ddplFile* file);
 // over.
 bool dtarnDplIsAtWork();
 void dtarnDplRelease();
+
+// Whether the description at work names the model, or one that is below it. Files that are linked to other
+// products, too, mustn't show it.
+bool dtarnDplConcerns(ZemMdl model);

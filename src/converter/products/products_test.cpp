@@ -1,5 +1,7 @@
 // What becomes of product-link descriptions, and models in other formats.
 
+#include <map>
+
 #include "converter/test_host.h"
 
 using testing::Contains;
@@ -85,6 +87,38 @@ TEST_F(Products, HaveTheirChangedModelsBesideThem) {
   EXPECT_THAT(errors_, HasSubstr("out/wedge.prt stays as it is"));
   EXPECT_EQ(folder_.read("out/wedge.prt"), "the user's");
   EXPECT_THAT(files("out"), Not(Contains("order12.asm"))) << "it would show another wedge";
+}
+
+// Files that are linked belong to all products of a folder.
+TEST_F(Products, LeaveLinkedFilesOfOthersAsTheyAre) {
+  model("foot.asm", R"({"components": [{"id": 1, "model": "wedge.prt"},
+                                       {"id": 2, "model": "lid.prt", "at": [0, 0, 50]}]})");
+  model("base.asm", R"({"components": [{"id": 1, "model": "foot.asm"}]})");
+  model("frame.asm", R"({"components": [{"id": 40, "model": "foot.asm"},
+                                        {"id": 41, "model": "base.asm", "at": [0, 0, 90]},
+                                        {"id": 42, "model": "lid.prt", "at": [0, 90, 0]}]})");
+  const std::string options = "-Dradapter/outputLink 1 -Dradapter/outputAsciiED 1";
+  ASSERT_EQ(start(options + " -p" + at("out") + " " + at("models/frame.asm")), 0) << errors_;
+  std::map<std::string, std::string> before;
+  for (const std::string& name : files("out")) before[name] = folder_.read("out/" + name);
+  ASSERT_THAT(before, SizeIs(7)) << "5 structures, 2 shapes";
+
+  ASSERT_EQ(convert(R"(<model><reqaction name="KSTEL"/>
+      <src><location name="frame.asm"/></src><dst><location name="order12.asm"/></dst>
+      <component><id>40</id><model><src><location name="foot.asm"/></src>
+        <component><id state="suppress">1</id><model>
+          <src><location name="wedge.prt"/></src></model></component>
+      </model></component></model>)",
+                    "", options),
+            0)
+      << errors_;
+  for (const auto& [name, content] : before)
+    EXPECT_EQ(folder_.read("out/" + name), content) << name;
+  const std::string order = folder_.read("out/order12.kss");
+  EXPECT_THAT(order, HasSubstr("file_name=\"lid.kss\""));
+  EXPECT_THAT(order, HasSubstr("<component name=\"foot.asm\""));
+  EXPECT_THAT(order, HasSubstr("<component name=\"base.asm\"")) << "it holds the changed foot";
+  EXPECT_THAT(order, Not(HasSubstr("wedge")));
 }
 
 TEST_F(Products, SayWhichFileWasMade) {

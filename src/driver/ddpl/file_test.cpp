@@ -25,7 +25,7 @@ constexpr char kPump[] = R"(<?xml version="1.0"?>
     <src><location name="pump.asm" name="other" id="1"/></src>
     <component>
       <id state="suppress">12</id>
-      <id>13</id>
+      <id state="supress">13</id>
       <model>
         <src><location name="a" cadname="bolt.prt"/></src>
         <dst><location name="screw.prt"/></dst>
@@ -138,8 +138,11 @@ TEST_F(Description, ReadsWhatItKnowsAndSkipsTheRest) {
   const std::string messages = testing::internal::GetCapturedStderr();
   ASSERT_NE(file, nullptr);
   for (const char* message :
-       {"Unknown reqaction \"step\"", "Unexpected token <<UNKNOWN>>", "Unknown boolean value",
-        "data type \"float\"", "Data missing for <parameter>"}) {
+       {"Unknown reqaction \"step\" in file ", " line 5: it is ignored; there are UPLOAD, KSTEL, ",
+        "Unknown component state \"supress\" in file ",
+        " line 9: the component stays as it is; there are normal, suppress, delete",
+        "Unexpected token <<UNKNOWN>>", "Unknown boolean value", "data type \"float\"",
+        "Data missing for <parameter>"}) {
     EXPECT_THAT(messages, HasSubstr(message));
   }
   dpgMessageSetConsole(DPG_CONSOLE_OUTPUT);
@@ -198,6 +201,9 @@ TEST_F(Description, DamagedFilesGiveNothing) {
   }
   EXPECT_EQ(convert(), -1);
   EXPECT_EQ(dpgErrorGetLastCode(), 12004);
+
+  EXPECT_EQ(read(whole.substr(0, whole.rfind("</request>"))), nullptr);
+  EXPECT_THAT(dpgErrorGetLastText(), HasSubstr("pump.xml on line 25 - expected token </request>"));
 }
 
 // A value that is cut short would make another product.

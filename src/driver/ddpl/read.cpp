@@ -120,6 +120,13 @@ int indexOf(const char* const (&names)[N], const char* name) {
   return i;
 }
 
+template <size_t N>
+std::string listed(const char* const (&names)[N]) {
+  std::string list;
+  for (const char* name : names) list += (list.empty() ? "" : ", ") + std::string(name);
+  return list;
+}
+
 ddplType typeOf(const char* name) {
   constexpr char kPrefix[] = "java.lang.";
   constexpr struct {
@@ -157,8 +164,8 @@ class Reader {
       next();
     }
     return (isEmpty("reqinfo") || (expect(DFU_XML_START, REQUEST_INFO) && skipElement())) &&
-           next() && expect(DFU_XML_START, MODEL) && readBody(file_->model, MODEL) && next() &&
-           expect(DFU_XML_END, REQUEST) && (next(), expect(DFU_XML_END_OF_INPUT, 0));
+           expectNext(DFU_XML_START, MODEL) && readBody(file_->model, MODEL) &&
+           expectNext(DFU_XML_END, REQUEST) && expectNext(DFU_XML_END_OF_INPUT, 0);
   }
 
  private:
@@ -176,6 +183,11 @@ class Reader {
     if (is(type, id)) return true;
     dfuXmlError(xml_, type, id);
     return false;
+  }
+
+  bool expectNext(int32_t type, int32_t id) {
+    next();
+    return expect(type, id);
   }
 
   // The next token within an element. False at its end, and then `whole_` tells whether it had one.
@@ -302,7 +314,10 @@ class Reader {
       if (isAttribute(STATE)) {
         state = indexOf(ddplStateNames, text());
         if (state < 0) {
-          dpgWarning(1, "Unknown component state \"%s\"\n", text());
+          dpgWarning(1,
+                     "Unknown component state \"%s\" in file %s line %d: the component stays as it "
+                     "is; there are %s\n",
+                     text(), xml_->name, xml_->token.line, listed(ddplStateNames).c_str());
           state = DDPL_STATE_NORMAL;
         }
       } else if (xml_->token.type == DFU_XML_TEXT) {
@@ -331,7 +346,9 @@ class Reader {
         if (action >= 0) {
           component->actions |= 1u << action;
         } else {
-          dpgWarning(1, "Unknown reqaction \"%s\"\n", text());
+          dpgWarning(1,
+                     "Unknown reqaction \"%s\" in file %s line %d: it is ignored; there are %s\n",
+                     text(), xml_->name, xml_->token.line, listed(ddplActionNames).c_str());
         }
         continue;
       }

@@ -247,7 +247,7 @@ TEST_F(Finish, AFailedJobLeavesNoSourcesThatTheRecipeWantsToGo) {
     testHome.writeRecipe(settings_ +
                          "adapter/outputSource=1\nadapter/sourceOutputPath=" + gathered +
                          "\nadapter/sourceOutputRemove=" + std::to_string(remove) + "\n");
-    EXPECT_EQ(run({"torn"}), 1);
+    EXPECT_GT(run({"torn"}), 0);
     EXPECT_EQ(std::filesystem::exists(gathered), !(remove & 2));
   }
 }

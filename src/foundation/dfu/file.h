@@ -50,6 +50,7 @@ struct dfuTokenState {
   int32_t type;
   int32_t id;
   int32_t openElement;
+  char attribute[40];  // the name of the last one, cut to fit
   double number;
   int32_t integer;
   char* text;

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <memory>
 #include <string>
 
 #include "foundation/dfu/earlier_files.h"
@@ -217,6 +218,25 @@ char* findStructureFile(const char* folder, const char* base) {
 int dfuUnzip(const char* archiveName, const char* directory, char*** pathsOut, int32_t* countOut,
              dfuEarlierFiles* earlierFiles) {
   return Unpacker(archiveName, directory, pathsOut, countOut, earlierFiles).run() ? 1 : -1;
+}
+
+bool dfuUnzipEntry(const char* archiveName, const char* name, const char* path) {
+  constexpr int kSameCase = 1;
+  const std::unique_ptr<void, int (*)(void*)> zip(dfuUnzOpen(archiveName), unzClose);
+  if (!zip || unzLocateFile(zip.get(), name, kSameCase) != UNZ_OK ||
+      unzOpenCurrentFile(zip.get()) != UNZ_OK) {
+    return false;
+  }
+  const std::unique_ptr<FILE, int (*)(FILE*)> to(plat::Fopen(path, "wb"), fclose);
+  char block[8192];
+  uint64_t left = DFU_LONGEST_TEXT;
+  int count = to ? 0 : -1;
+  while (to && (count = unzReadCurrentFile(zip.get(), block, sizeof block)) > 0) {
+    const auto size = static_cast<size_t>(count);
+    if (size > left || fwrite(block, 1, size, to.get()) != size) break;
+    left -= size;
+  }
+  return unzCloseCurrentFile(zip.get()) == UNZ_OK && count == 0 && fflush(to.get()) == 0;
 }
 
 char* dfuPackageUnpack(const char* packageName) {

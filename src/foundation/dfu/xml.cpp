@@ -1,6 +1,7 @@
 #include "foundation/dfu/xml.h"
 
 #include <algorithm>
+#include <cstdio>
 #include <cstring>
 #include <string>
 
@@ -139,6 +140,7 @@ int32_t readAttribute(dfuFile* file, int first) {
   if (character < 0) return fail(file, 2028, "Unexpected end of an attribute");
   if (character != '=') return fail(file, 2027, "Expected '='");
   file->token.id = currentNameId(file);
+  snprintf(file->token.attribute, sizeof file->token.attribute, "%s", file->token.text);
 
   dfuTokenClear(file);
   character = dfuTokenNextChar(file);

@@ -52,6 +52,10 @@ bool dfuZipChangeFiles(const char* archiveName, const char* namePart,
 int dfuUnzip(const char* archiveName, const char* directory, char*** pathsOut, int32_t* countOut,
              dfuEarlierFiles* earlierFiles = nullptr);
 
+// Unpacks the entry `name`, with its folders, to the file `path`. False (not reported) when the archive
+// doesn't have it, it can't be read, or it is longer than DFU_LONGEST_TEXT.
+bool dfuUnzipEntry(const char* archiveName, const char* name, const char* path);
+
 // Unpacks a package into a new temporary folder. Returns the name of its structure file, null on
 // failure (reported); the caller frees the name and removes the folder.
 char* dfuPackageUnpack(const char* packageName);

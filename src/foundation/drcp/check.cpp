@@ -109,7 +109,9 @@ bool drcpSettingCheck(const std::string& path, const char* value, const char* be
   const drcpSetting* setting = drcpSettingFind(path.c_str());
   if (!setting) {
     const bool hasBlank = path.ends_with(' ') || path.ends_with('\t');
+    const std::string meant = "adapter/" + path;
     tell("There is no setting \"" + path + "\"" + (hasBlank ? " with a blank at its end" : "") +
+         (drcpSettingFind(meant.c_str()) ? " (it is called \"" + meant + "\")" : "") +
          ": it is ignored");
     return true;
   }

@@ -106,6 +106,9 @@ TEST_F(drcpTest, WhatARecipeAsksForInVainIsToldOnceInAJob) {
   } cases[] = {
       {"adapter/outputShapes=1", "There is no setting \"adapter/outputShapes\": it is ignored",
        "1"},
+      {"outputLink=1",
+       "There is no setting \"outputLink\" (it is called \"adapter/outputLink\"): it is ignored",
+       ""},
       {"adapter/outputLink =1",
        "There is no setting \"adapter/outputLink \" with a blank at its end: it is ignored", "1"},
       {"adapter/outputAnalytical=yes", "\"adapter/outputAnalytical=yes\" is no number: 0 is taken",

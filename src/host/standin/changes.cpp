@@ -6,7 +6,9 @@
 #include <algorithm>
 #include <cstdio>
 #include <functional>
+#include <memory>
 #include <set>
+#include <stdexcept>
 
 #include "host/standin/files.h"
 #include "host/standin/geometry/matrix.h"
@@ -53,9 +55,40 @@ void nameComponents(const Model& model, json& file) {
   }
 }
 
-ZemStatus write(Model* model, const std::string& directory, std::set<Model*>* written) {
+// What a backup has written so far.
+struct Written {
+  std::set<const Model*> models;
+  std::set<std::string> files;
+};
+
+// Of an instance, "wedge_l<wedge>.prt", the file of its family.
+std::string savedFile(const std::string& name) {
+  const size_t open = name.find('<'), close = name.find('>');
+  if (open == std::string::npos || close == std::string::npos || close < open) return name;
+  return name.substr(open + 1, close - open - 1) + name.substr(close + 1);
+}
+
+// Copies the files of components that aren't in the session: without them the assembly can't be opened
+// in its new folder. A file that is missing in the old folder is left out.
+ZemStatus copyAbsent(const Model& assembly, const std::string& directory, Written* written) {
+  for (const Feature& feature : assembly.features) {
+    const Component* component = feature.component.get();
+    if (!component || component->model || feature.status == ZEM_FEAT_SUPPRESSED) continue;
+    const std::string file = plat::ExistingVersion(assembly.directory + savedFile(component->file));
+    if (file.empty()) continue;
+    const std::unique_ptr<Model> model = readModel(file);
+    if (!written->files.insert(model->fileName()).second) continue;
+    ZemStatus status = writeFile(directory + model->fileName(), readJson(file).dump(1) + "\n");
+    if (status == ZEM_TK_NO_ERROR) status = copyAbsent(*model, directory, written);
+    if (status != ZEM_TK_NO_ERROR) return status;
+  }
+  return ZEM_TK_NO_ERROR;
+}
+
+ZemStatus write(Model* model, const std::string& directory, Written* written) {
   if (model->generic) return write(model->generic, directory, written);
-  if (!written->insert(model).second) return ZEM_TK_NO_ERROR;
+  if (!written->models.insert(model).second) return ZEM_TK_NO_ERROR;
+  written->files.insert(model->fileName());
   json file = readJson(model->file);
   for (const auto& change : model->record<Changes>().list) change(file);
   nameComponents(*model, file);
@@ -66,7 +99,7 @@ ZemStatus write(Model* model, const std::string& directory, std::set<Model*>* wr
       status = write(feature.component->model, directory, written);
     }
   }
-  return status;
+  return status == ZEM_TK_NO_ERROR ? copyAbsent(*model, directory, written) : status;
 }
 
 bool isAmong(int id, const std::vector<int>& ids) {
@@ -111,8 +144,13 @@ constexpr std::pair<const char*, int> kLengthUnits[] = {
 }  // namespace
 
 ZemStatus host::backup(Model* model, const std::string& directory) {
-  std::set<Model*> written;
-  return write(model, directory, &written);
+  Written written;
+  try {
+    return write(model, directory, &written);
+  } catch (const std::exception& e) {  // a file that can't be read
+    fprintf(stderr, "host: %s\n", e.what());
+    return ZEM_TK_GENERAL_ERROR;
+  }
 }
 
 namespace serve {

@@ -51,7 +51,7 @@ void host::addCurve(JsonObject& json, int id, Model* model) {
   } else if (hasCurve(json)) {
     curve.curve = readCurve(json);
   } else {
-    json.fail("id", "belongs to a curve without a form");
+    json.fail("id", "belongs to a curve without a form: its keys are " + json.keys());
   }
   if (json.has("colour")) curve.color = readColor(json, "colour");
   curves.byId[id] = &curve;

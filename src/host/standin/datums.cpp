@@ -37,7 +37,7 @@ const Kind& kindOf(const JsonObject& json) {
     if (json.has(kind.key)) return kind;
   }
   if (hasCurve(json) || json.has("composite")) return kCurve;
-  json.fail("id", "belongs to a datum without a form");
+  json.fail("id", "belongs to a datum without a form: its keys are " + json.keys());
 }
 
 // A face that belongs to no solid. Its corner lies in the frame's origin.

@@ -1,7 +1,9 @@
 #include "host/standin/json.h"
 
+#include <algorithm>
 #include <fstream>
 #include <set>
+#include <sstream>
 #include <stdexcept>
 #include <vector>
 
@@ -15,7 +17,8 @@ namespace {
 // keep the last and lose the other's value.
 json parseWithKeysOnce(const std::string& text) {
   std::vector<std::set<std::string>> keys;  // of the objects that are open, the innermost last
-  return json::parse(text, [&](int, json::parse_event_t event, json& parsed) {
+  std::istringstream stream(text);          // tells how far the parser has come
+  return json::parse(stream, [&](int, json::parse_event_t event, json& parsed) {
     if (event == json::parse_event_t::object_start) {
       keys.emplace_back();
     } else if (event == json::parse_event_t::object_end) {
@@ -23,7 +26,9 @@ json parseWithKeysOnce(const std::string& text) {
     } else if (event == json::parse_event_t::key) {
       const auto key = parsed.get<std::string>();
       if (!keys.back().insert(key).second) {
-        throw std::runtime_error("an object has the key \"" + key + "\" twice");
+        const auto line = 1 + std::count(text.begin(), text.begin() + stream.tellg(), '\n');
+        throw std::runtime_error("an object has the key \"" + key + "\" twice, again in line " +
+                                 std::to_string(line));
       }
     }
     return true;
@@ -81,6 +86,12 @@ JsonObject::JsonObject(JsonFile& file, const std::string& path, const json& json
     : file_(file), path_(path), json_(json) {
   if (!json.is_object()) file.fail(path.empty() ? "the file" : path, "isn't an object");
   file.objects_.insert(&json);
+}
+
+std::string JsonObject::keys() const {
+  std::string keys;
+  for (const auto& member : json_.items()) keys += (keys.empty() ? "" : ", ") + member.key();
+  return keys;
 }
 
 const json& JsonObject::at(const char* key) {

@@ -48,6 +48,7 @@ class JsonObject {
   bool has(const char* key) const { return json_.contains(key); }
   // Names and values of all members, sorted. They still have to be read.
   auto items() const { return json_.items(); }
+  std::string keys() const;  // "boxx, id"
   const nlohmann::json& at(const char* key);
 
   template <class T>

@@ -5,6 +5,7 @@
 #include <memory>
 
 #include "platform/plat/file.h"
+#include "platform/plat/moves.h"
 #include "platform/plat/path.h"
 
 namespace plat {
@@ -35,13 +36,6 @@ class Descriptor {
 
 std::string FolderOf(const std::string& path) { return path.substr(0, path.rfind('/') + 1); }
 
-// A name beside the target that nobody has. "" when the system has no random number.
-std::string NameBeside(const std::string& target) {
-  uint64_t number = 0;
-  if (getentropy(&number, sizeof number) != 0) return "";
-  return FolderOf(target) + ".copy-" + std::to_string(number);
-}
-
 // A new file on the target's disk. It has no name where the disk allows that, so that nothing stays of it when the
 // process ends early; else `name` receives it.
 int OpenNew(const std::string& target, mode_t mode, std::string* name) {
@@ -49,7 +43,7 @@ int OpenNew(const std::string& target, mode_t mode, std::string* name) {
   const int unnamed =
       open(folder.empty() ? "." : folder.c_str(), O_WRONLY | O_TMPFILE | O_CLOEXEC, mode);
   if (unnamed >= 0) return unnamed;
-  *name = NameBeside(target);
+  *name = NameBeside(target, "copy");
   return open(name->c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode);
 }
 
@@ -145,7 +139,7 @@ bool Copy(const std::string& from, const std::string& to, uint32_t flags, CopySt
   if (done && !contentsOnly) CopyAttributes(info, target);
   if (name.empty()) {
     if (!done) return false;
-    name = onlyNew ? to : NameBeside(to);
+    name = onlyNew ? to : NameBeside(to, "copy");
     if (!Name(target, name)) return false;
   }
   done = done && target.Close() && (name == to || Publish(name, to, onlyNew));

@@ -207,6 +207,18 @@ TEST(MoveToOtherDisk, LeavesBothNamesWhenTheSourceStays) {
   EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.path), {}), 2);
 }
 
+TEST(MoveToOtherDisk, ReplacesTheLongestNames) {
+  const TestFolder folder;
+  const std::string name(255, 'n');
+  folder.write(name, "old");
+  EXPECT_TRUE(plat::MoveToOtherDisk(folder.write("file", "new"), folder.path + name, true));
+  EXPECT_EQ(folder.read(name), "new");
+  ASSERT_EQ(symlink("elsewhere", (folder.path + "link").c_str()), 0);
+  EXPECT_TRUE(plat::MoveToOtherDisk(folder.path + "link", folder.path + name, true));
+  EXPECT_TRUE(std::filesystem::is_symlink(folder.path + name));
+  EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.path), {}), 1);
+}
+
 // ---- Temporary files
 
 TEST(Temporary, OnlyTheirUserGetsAtThem) {

@@ -11,6 +11,12 @@
 
 namespace plat {
 
+std::string NameBeside(const std::string& target, const char* purpose) {
+  uint64_t number = 0;
+  if (getentropy(&number, sizeof number) != 0) return "";
+  return target.substr(0, target.rfind('/') + 1) + "." + purpose + "-" + std::to_string(number);
+}
+
 KeptFile::~KeptFile() {
   const int error = errno;
   if (isKept_) unlink(copy_.c_str());
@@ -18,9 +24,8 @@ KeptFile::~KeptFile() {
 }
 
 bool KeptFile::Keep() {
-  uint64_t number = 0;
-  if (getentropy(&number, sizeof number) != 0) return false;
-  copy_ = name_ + ".old-" + std::to_string(number);
+  copy_ = NameBeside(name_, "old");
+  if (copy_.empty()) return false;
   isKept_ = link(name_.c_str(), copy_.c_str()) == 0;
   if (isKept_ || errno == ENOENT) return true;
   isKept_ = CopyFile(name_.c_str(), copy_.c_str(), COPY_ONLY_NEW);  // not every disk has links
@@ -43,7 +48,7 @@ namespace {
 bool CopyLink(const std::string& from, const std::string& to, bool onlyNew) {
   std::error_code error;
   const std::string target = std::filesystem::read_symlink(from, error);
-  const std::string made = onlyNew ? to : to + ".link-" + std::to_string(getpid());
+  const std::string made = onlyNew ? to : NameBeside(to, "link");
   if (symlink(target.c_str(), made.c_str()) != 0) return false;
   if (onlyNew || rename(made.c_str(), to.c_str()) == 0) return true;
   const int reason = errno;

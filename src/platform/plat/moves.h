@@ -27,6 +27,10 @@ inline int WhyNotMoveOver(const std::string& from, const std::string& to) {
   return S_ISREG(target.st_mode) && (target.st_mode & 0222) == 0 ? EACCES : 0;
 }
 
+// An unused name of a few bytes in the folder of `target`, so it fits however long the target's own name is.
+// The name contains `purpose`. "" with errno when the system has no random number.
+std::string NameBeside(const std::string& target, const char* purpose);
+
 // What is at a name, kept beside it while something else takes the name.
 //
 //   KeptFile old(name);

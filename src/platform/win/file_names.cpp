@@ -224,10 +224,8 @@ bool RemoveDirectoryW(const char16_t* name) { return RemoveDirectoryA(narrowOf(n
 // ---- Attributes
 
 uint32_t GetFileAttributesA(const char* name) {
-  const std::string path = fileOf(name);
   Facts facts;
-  if (path.empty() || (!factsOf(path, &facts) && !failFor(path))) return NO_ATTRIBUTES;
-  return facts.attributes;
+  return factsOfFile(name, &facts) ? facts.attributes : uint32_t{NO_ATTRIBUTES};
 }
 
 uint32_t GetFileAttributesW(const char16_t* name) {
@@ -235,9 +233,8 @@ uint32_t GetFileAttributesW(const char16_t* name) {
 }
 
 bool GetFileAttributesExW(const char16_t* name, FileFacts* facts) {
-  const std::string path = fileOf(narrowOf(name).c_str());
   Facts found;
-  if (path.empty() || (!factsOf(path, &found) && !failFor(path))) return false;
+  if (!factsOfFile(narrowOf(name).c_str(), &found)) return false;
   *facts = {found.attributes, found.written, found.size};
   return true;
 }

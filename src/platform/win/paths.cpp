@@ -40,10 +40,12 @@ std::string withoutEnd(const char* name) {
   return text;
 }
 
+// False, with the facts as they were, when the call fails.
 bool readFacts(int folder, const char* path, int flags, Facts* facts) {
   struct statx info;
   if (statx(folder, path, flags, STATX_BASIC_STATS | STATX_BTIME, &info) != 0) return false;
   facts->attributes = S_ISDIR(info.stx_mode) ? uint32_t{ATTRIBUTE_FOLDER} : 0;
+  if (S_ISLNK(info.stx_mode)) facts->attributes |= ATTRIBUTE_LINK;
   if ((info.stx_mode & 0222) == 0) facts->attributes |= ATTRIBUTE_READ_ONLY;
   facts->created = fileTimeOf(info.stx_mask & STATX_BTIME ? info.stx_btime : info.stx_ctime);
   facts->accessed = fileTimeOf(info.stx_atime);
@@ -65,9 +67,13 @@ std::string fileAsSpelt(const char* name) {
 }
 
 std::string fileOf(const char* name) {
-  const std::string path = plat::ExistingPath(withoutEnd(name));
+  const std::string text = withoutEnd(name);
   struct stat info;
-  return lstat(path.c_str(), &info) == 0 ? path : fileAsSpelt(name);
+  const auto isThere = [&](const std::string& path) { return lstat(path.c_str(), &info) == 0; };
+  const std::string asSpelt = plat::LinuxPath(text);
+  if (isThere(asSpelt)) return asSpelt;
+  const std::string path = plat::ExistingPath(text);
+  return isThere(path) ? path : fileAsSpelt(name);
 }
 
 bool failFor(const std::string& path) {
@@ -86,17 +92,20 @@ bool failFor(const std::string& path) {
 }
 
 bool factsOf(const std::string& path, Facts* facts) {
-  struct stat own;
-  if (lstat(path.c_str(), &own) != 0) return false;
-  const bool isLink = S_ISLNK(own.st_mode);
-  if (!readFacts(AT_FDCWD, path.c_str(), 0, facts) &&
-      !(isLink && readFacts(AT_FDCWD, path.c_str(), AT_SYMLINK_NOFOLLOW, facts))) {
-    return false;
+  if (!readFacts(AT_FDCWD, path.c_str(), AT_SYMLINK_NOFOLLOW, facts)) return false;
+  if (facts->attributes & ATTRIBUTE_LINK) {
+    readFacts(AT_FDCWD, path.c_str(), 0, facts);
+    facts->attributes |= ATTRIBUTE_LINK;
   }
-  if (isLink) facts->attributes |= ATTRIBUTE_LINK;
   if (isHidden(path)) facts->attributes |= ATTRIBUTE_HIDDEN;
   if (facts->attributes == 0) facts->attributes = ATTRIBUTE_NORMAL;
   return true;
+}
+
+bool factsOfFile(const char* name, Facts* facts) {
+  if (factsOf(plat::LinuxPath(withoutEnd(name)), facts)) return true;
+  const std::string path = fileOf(name);
+  return !path.empty() && (factsOf(path, facts) || failFor(path));
 }
 
 bool factsOf(int descriptor, Facts* facts) {

@@ -29,4 +29,7 @@ struct Facts {
 bool factsOf(const std::string& path, Facts* facts);
 bool factsOf(int descriptor, Facts* facts);
 
+// The same of fileOf(name), in one call of the system when that is spelt like the name. False with the reason.
+bool factsOfFile(const char* name, Facts* facts);
+
 }  // namespace win

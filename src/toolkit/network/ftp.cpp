@@ -1,9 +1,11 @@
 #include "toolkit/network/ftp.h"
 
+#include <algorithm>
 #include <atomic>
 #include <cstdarg>
 #include <cstdio>
 #include <cstring>
+#include <iterator>
 
 #include "platform/plat/ascii.h"
 #include "toolkit/runtime/streams.h"
@@ -111,6 +113,10 @@ ftpResult ftpConnection::awaitReply(const ftpBudget& budget, ftpReply* reply) {
     if (const size_t length = ReadReply(input_, isEnd, reply)) {
       input_.erase(0, length);
       if (owed_ > 0 && reply->Class() != 1) owed_--;
+      if (doubt_ == Doubt::Asked && reply->Class() == 2 && !ftpIsClosing(reply->code)) {
+        doubt_ = Doubt::None;
+        owed_ = 0;
+      }
       for (const btkString& line : reply->lines) ftpTrace("<-- %s", line.c_str());
       return ftpOk;
     }
@@ -125,14 +131,39 @@ ftpResult ftpConnection::awaitReply(const ftpBudget& budget, ftpReply* reply) {
   }
 }
 
-// The reply to the last command. Those to earlier ones come first.
+bool ftpIsClosing(int32_t code) {
+  constexpr int32_t kCodes[] = {225, 226, 250, 425, 426, 451, 452, 551, 552};
+  return std::find(std::begin(kCodes), std::end(kCodes), code) != std::end(kCodes);
+}
+
+// Keeps the reply for EndTransfer and answers true when it is the one that ends the open transfer.
+bool ftpConnection::keepIfClosing(const ftpReply& reply) {
+  if (!data_ || closing_ || (owed_ > 0 && !ftpIsClosing(reply.code))) return false;
+  closing_ = reply;
+  return true;
+}
+
+// The reply to the last command. Those to earlier ones come first, but that to an open transfer comes when the transfer
+// ends, before or after this one.
 ftpResult ftpConnection::awaitOwnReply(const ftpBudget& budget, ftpReply* reply) {
   for (;;) {
-    const bool isOwn = owed_ <= 1;
+    const bool isOwn = owed_ <= (data_ && !closing_ ? 2 : 1);
     const ftpResult result = awaitReply(budget, reply);
-    if (isOwn || result != ftpOk) return result;
-    if (data_) closing_ = *reply;
+    if (result != ftpOk || (!keepIfClosing(*reply) && isOwn)) return result;
   }
+}
+
+// Drops the second reply to ABOR, if there is one, so that the next command doesn't take it for its own.
+ftpResult ftpConnection::clearDoubt(const ftpBudget& budget) {
+  if (!control_) return ftpNotConnected;
+  if (doubt_ == Doubt::Open) {
+    if (!WriteCommand({"NOOP", ""}, budget)) return ftpFailed;
+    doubt_ = Doubt::Asked;
+  }
+  ftpReply dropped;
+  ftpResult result = ftpOk;
+  while (doubt_ != Doubt::None && result == ftpOk) result = awaitReply(budget, &dropped);
+  return result;
 }
 
 bool ftpConnection::WaitReply(const ftpBudget& budget, ftpReply* reply) {
@@ -147,7 +178,7 @@ bool ftpConnection::CheckConnection() {
   ftpReply dropped;
   for (int i = 0; i < kMostDropped && checkInput() == Input::Waiting; i++) {
     if (awaitReply(btkTimeVal(), &dropped) != ftpOk) break;
-    if (data_) closing_ = dropped;
+    keepIfClosing(dropped);
   }
   return control_ && checkInput() != Input::Closed;
 }
@@ -190,12 +221,16 @@ ftpResult ftpConnection::SendCommand(const ftpCommand& command, const ftpBudget&
   ftpReply own;
   if (!reply) reply = &own;
   *reply = {};
+  if (doubt_ != Doubt::None) {
+    const ftpResult result = clearDoubt(budget);
+    if (result != ftpOk) return result;
+  }
   switch (checkInput()) {
     case Input::Closed:
       return ftpNotConnected;
     case Input::Waiting: {  // a farewell, or a reply that came too late
       const ftpResult result = awaitReply(budget, reply);
-      if (result == ftpOk && data_) closing_ = *reply;
+      if (result == ftpOk) keepIfClosing(*reply);
       return result == ftpOk ? ftpFailed : result;
     }
     default:
@@ -229,6 +264,7 @@ ftpResult ftpConnection::connect(const ftpBudget& budget, ftpReply* reply) {
   *reply = {};
   input_.clear();
   owed_ = 0;
+  doubt_ = Doubt::None;
   control_ = std::make_unique<btkStreamSocket>();
   if (!control_->ConnectHost(host_.c_str(), port_, win::FAMILY_ANY, budget.Left())) {
     control_.reset();

@@ -162,11 +162,14 @@ class ftpConnection {
  private:
   enum class Input { Idle, Waiting, Closed };
   enum class ListingStyle { Unknown, Unix, DOS };
+  enum class Doubt { None, Open, Asked };
 
   Input checkInput();
   bool receive();
   ftpResult awaitReply(const ftpBudget& budget, ftpReply* reply);
   ftpResult awaitOwnReply(const ftpBudget& budget, ftpReply* reply);
+  bool keepIfClosing(const ftpReply& reply);
+  ftpResult clearDoubt(const ftpBudget& budget);
   bool WriteCommand(const ftpCommand& command, const ftpBudget& budget);
 
   ftpResult connect(const ftpBudget& budget, ftpReply* reply);
@@ -196,9 +199,15 @@ class ftpConnection {
       0;  // commands whose last reply wasn't read yet, that of an open transfer included
   std::optional<ftpReply>
       closing_;  // the last reply to the open transfer, when another command has met it
+
+  // Open: the server may still send a second reply to ABOR, or not. Asked: a NOOP is on its way, and its reply is the
+  // last one that is owed.
+  Doubt doubt_ = Doubt::None;
 };
 
 // Inside the client: a line of the trace, when it is on.
 void ftpTrace(const char* format, ...);
+// Inside the client: whether a server ends a transfer with this code.
+bool ftpIsClosing(int32_t code);
 // Inside the client: ftpOk for the class that is expected.
 ftpResult ftpResultOf(const ftpReply& reply, int32_t expectedClass);

@@ -394,6 +394,33 @@ TEST(FTP, ACutFileIsNoWholeOne) {
          "TYPE I;PASV;RETR f;"}});
 }
 
+TEST(FTP, TheReplyToACommandDoesNotEndTheTransfer) {
+  play({{"answered at once, and cut",
+         {"200 ok\r\n", "227 (127,0,0,1,PORT)\r\n",
+          "150 ok\r\n|half?|200 here\r\n426 disk error\r\n"},
+         [](ftpConnection& ftp, ftpReply* reply) {
+           EXPECT_EQ(ftp.Retrieve("f", kAWhile), ftpOk);
+           EXPECT_EQ(ftp.Noop(kAWhile, reply), ftpOk);
+           EXPECT_EQ(reply->code, 200);
+           return ftp.EndTransfer(kAWhile, reply);
+         },
+         ftpOk,
+         426,
+         "TYPE I;PASV;RETR f;"},
+        {"the second reply to ABOR is very late",
+         {"200 ok\r\n", "227 (127,0,0,1,PORT)\r\n", "150 ok\r\n|x?|226 ok\r\n",
+          "226 nothing to do\r\n200 here\r\n", "550 no\r\n"},
+         [](ftpConnection& ftp, ftpReply* reply) {
+           EXPECT_EQ(ftp.Retrieve("f", kAWhile), ftpOk);
+           EXPECT_EQ(ftp.Abort(kAWhile), ftpOk);
+           EXPECT_EQ(ftp.EndTransfer(kAWhile), ftpOk);
+           return ftp.Delete("missing", kAWhile, reply);
+         },
+         ftpRefused,
+         550,
+         "TYPE I;PASV;RETR f;NOOP;DELE missing;"}});
+}
+
 TEST(FTP, AWriterLearnsHowMuchWentOut) {
   play({{"stuck",
          {"200 ok\r\n", "227 (127,0,0,1,PORT)\r\n", "150 ok\r\n|?|226 ok\r\n200 here\r\n"},

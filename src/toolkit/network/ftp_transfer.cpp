@@ -105,9 +105,7 @@ ftpResult ftpConnection::OpenTransfer(const ftpCommand& command, int64_t offset,
   if (result != ftpOk) return result;
   *reply = {};
   if (!WriteCommand(command, budget)) return ftpFailed;
-  result = connectData(address.port, budget, reply);
-  if (result != ftpOk) data_.reset();
-  return result;
+  return connectData(address.port, budget, reply);
 }
 
 // To the host that we talk to: a server that names another one would make us its tool.
@@ -115,10 +113,14 @@ ftpResult ftpConnection::connectData(int port, const ftpBudget& budget, ftpReply
   win::SocketAddress peer;
   if (!control_->GetPeerAddress(&peer)) return ftpNotConnected;
   btk_addr_set_port(&peer, port);
-  data_ = std::make_unique<btkStreamSocket>();
-  if (!data_->ConnectTo(&peer, 0, budget.Left())) return ftpFailed;
+  auto data = std::make_unique<btkStreamSocket>();
+  if (!data->ConnectTo(&peer, 0, budget.Left())) return ftpFailed;
   const ftpResult result = awaitOwnReply(budget, reply);
-  if (result != ftpOk || reply->code == kAlreadyOpen || reply->code == kOpening) return result;
+  if (result != ftpOk) return result;
+  if (reply->code == kAlreadyOpen || reply->code == kOpening) {
+    data_ = std::move(data);
+    return ftpOk;
+  }
   return reply->Class() >= 1 && reply->Class() <= 3 ? ftpUnexpected : ftpRefused;
 }
 
@@ -210,7 +212,11 @@ ftpResult ftpConnection::EndTransfer(const ftpBudget& budget, ftpReply* reply) {
     *reply = *std::exchange(closing_, std::nullopt);
     return ftpOk;
   }
-  return control_ ? awaitReply(budget, reply) : ftpNotConnected;
+  if (!control_) return ftpNotConnected;
+  for (;;) {  // replies to commands that were given up may come first
+    const ftpResult result = awaitReply(budget, reply);
+    if (result != ftpOk || owed_ == 0 || ftpIsClosing(reply->code)) return result;
+  }
 }
 
 ftpResult ftpConnection::Abort(const ftpBudget& budget, ftpReply* reply) {
@@ -218,7 +224,8 @@ ftpResult ftpConnection::Abort(const ftpBudget& budget, ftpReply* reply) {
   if (!reply) reply = &own;
   const ftpCommand command = {"ABOR", "", true};
   if (!data_) return Execute(command, budget, reply);
-  if (HasPendingReply()) {  // what the server says by itself is that the transfer has ended
+  if (closing_ ||
+      HasPendingReply()) {  // what the server says by itself is that the transfer has ended
     const ftpResult result = EndTransfer(budget, reply);
     return result == ftpOk ? ftpResultOf(*reply, 2) : result;
   }
@@ -238,6 +245,7 @@ ftpResult ftpConnection::Abort(const ftpBudget& budget, ftpReply* reply) {
   result = awaitReply(std::min(budget.Left(), patience), reply);
   if (result == ftpTimeout && !isBrokenOff) {  // some servers have one for both
     owed_ = 0;
+    doubt_ = Doubt::Open;
     *reply = *closing_;
     result = ftpOk;
   }

@@ -16,8 +16,9 @@ struct btkFrames {
 // when `place` is null or isn't there.
 btkFrames btkOwnFrames(const void* place);
 
-// For a copy of the process that fork made: those of another thread of the original. It is stopped for a moment, and
-// goes on with whatever it waits for. None when the system doesn't allow that.
+// For a copy of the process that fork made: those of another thread of the original. That thread is stopped for
+// a moment, and then goes on waiting in most calls of the system; epoll_wait and a few others end early with EINTR.
+// No frames when the system doesn't allow that.
 btkFrames btkFramesInOriginal(pid_t thread);
 // The original lets its copy do so; 0: nobody any more.
 void btkLetCopySeeThreads(pid_t copy);

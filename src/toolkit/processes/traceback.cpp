@@ -87,8 +87,9 @@ int openTrace(const char* path) {
   std::replace(name, name + strlen(name), '\\', '/');
   const int file = open(name, O_WRONLY | O_CREAT | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC, 0666);
   struct stat info;
-  if (file < 0 || fstat(file, &info) != 0 || !S_ISREG(info.st_mode)) return file;
-  if (info.st_nlink == 1 && ftruncate(file, 0) == 0) return file;
+  if (file < 0) return -1;
+  const bool isOwn = fstat(file, &info) == 0 && S_ISREG(info.st_mode) && info.st_nlink == 1;
+  if (isOwn && ftruncate(file, 0) == 0) return file;
   close(file);
   return -1;
 }

@@ -117,9 +117,14 @@ TEST(Traceback, GoesThroughNoLink) {
   std::filesystem::create_symlink("precious", folder.path + "link.log");
   std::filesystem::create_hard_link(folder.path + "precious", folder.path + "second.log");
   mkfifo((folder.path + "pipe.log").c_str(), 0600);
-  for (const char* name : {"link.log", "second.log", "pipe.log"}) {
+  mkfifo((folder.path + "read.log").c_str(), 0600);
+  const int reader = open((folder.path + "read.log").c_str(), O_RDONLY | O_NONBLOCK);
+  for (const char* name : {"link.log", "second.log", "pipe.log", "read.log"}) {
     EXPECT_EQ(btk_traceback_process((folder.path + name).c_str(), 0, "M1"), 0) << name;
   }
+  char byte;
+  EXPECT_EQ(read(reader, &byte, 1), 0) << "nothing was written to whoever reads the pipe";
+  close(reader);
   EXPECT_EQ(folder.read("precious"), "text");
 }
 
@@ -152,7 +157,11 @@ TEST(Traceback, TellsWhereEachThreadHangs) {
 }
 
 TEST(Traceback, IsNotWrittenToAFullDisk) {
-  EXPECT_EQ(btk_traceback_process("/dev/full", 0, nullptr), 0);
+  const TestFolder folder;
+  const std::string file = folder.path + "trace.log";
+  const FullDisk full(10);
+  EXPECT_EQ(btk_traceback_process(file.c_str(), 0, nullptr), 0);
+  EXPECT_EQ(std::filesystem::file_size(file), 10u) << "it was begun";
 }
 
 TEST(Traceback, TextsOfAReport) {

@@ -422,10 +422,15 @@ bool btkFileStream::Lock(int32_t kind, int64_t position, int32_t length, bool wa
   lockLength_ = static_cast<uint64_t>(int64_t{length});
   const uint32_t how =
       (kind == 2 ? uint32_t{win::LOCK_ALONE} : 0) | (waits ? 0 : uint32_t{win::LOCK_AT_ONCE});
-  return isLocked_ = win::LockFileEx(buffer_->Handle(), how, lockStart_, lockLength_);
+  isLocked_ = win::LockFileEx(buffer_->Handle(), how, lockStart_, lockLength_);
+  // Others may have changed what was read before.
+  if (isLocked_ && buffer_->pubsync() != 0) SetState(BTK_STREAM_BAD);
+  return isLocked_;
 }
 
 void btkFileStream::Unlock() {
-  if (isLocked_) win::UnlockFileEx(buffer_->Handle(), lockStart_, lockLength_);
+  if (!isLocked_) return;
+  if (buffer_->pubsync() != 0) SetState(BTK_STREAM_BAD);
+  win::UnlockFileEx(buffer_->Handle(), lockStart_, lockLength_);
   isLocked_ = false;
 }

@@ -135,7 +135,7 @@ class btkFileStream : public btkIOStream, public btkFileInput, public btkFileOut
   bool Truncate(int64_t size);
 
   // One range at a time, between processes. Kind 2 is for one alone, others are shared. A length of -1 reaches
-  // to the end.
+  // to the end. Under the lock the file is read anew, and Unlock writes what waits before it lets others in.
   bool Lock(int32_t kind, int64_t position, int32_t length, bool waits);
   void Unlock();
 

@@ -263,6 +263,27 @@ TEST_F(Files, RangesExclude) {
   EXPECT_TRUE(two.Lock(1, int64_t{1} << 33, 1, false));
 }
 
+TEST_F(Files, NoUpdateUnderALockIsLost) {
+  btkFileStream streams[2];
+  for (btkFileStream& stream : streams) {
+    ASSERT_TRUE(stream.Open(path.c_str(), 3, btkBinarySerializer::Instance()));
+  }
+  streams[0] << 0;
+  ASSERT_TRUE(streams[0].Lock(2, 0, -1, false));
+  streams[0].Unlock();
+  int32_t value = 0;
+  for (int i = 0; i < 6; i++) {
+    btkFileStream& stream = streams[i % 2];
+    ASSERT_TRUE(stream.Lock(2, 0, -1, false));
+    stream.SeekPos(0);
+    stream >> value;
+    EXPECT_EQ(value, i);
+    stream.SeekPos(0);
+    stream << value + 1;
+    stream.Unlock();
+  }
+}
+
 TEST_F(Files, ALockFileExcludes) {
   btkFileLock one(path.c_str()), two(path.c_str());
   EXPECT_NE(one.Unlock(), btkIOStatus::Success);

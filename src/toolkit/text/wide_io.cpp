@@ -190,6 +190,7 @@ char16_t* console_read_line_no_echo(char16_t* line, int32_t room) {
     if (unit < 0) break;
     if (hasSignals && unit == before.c_cc[VINTR]) signal = SIGINT;
     if (hasSignals && unit == before.c_cc[VQUIT]) signal = SIGQUIT;
+    if (hasSignals && unit == before.c_cc[VSUSP]) continue;  // a stop would leave the echo off
     line[count++] = static_cast<char16_t>(unit);
   }
   const bool isRestored = tcsetattr(STDIN_FILENO, TCSAFLUSH, &before) == 0;

@@ -121,7 +121,7 @@ TEST(WideIo, DISABLED_password) {
   for (termios state; waitpid(reader, &status, WNOHANG) == 0;) {
     ASSERT_EQ(tcgetattr(terminal, &state), 0);
     if (state.c_lflag & ECHO) continue;
-    ASSERT_EQ(write(terminal, "géheim\n", 8), 8);
+    ASSERT_EQ(write(terminal, "gé\x1Aheim\n", 9), 9);
     waitpid(reader, &status, 0);
     break;
   }

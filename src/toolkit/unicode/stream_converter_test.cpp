@@ -210,7 +210,8 @@ TEST(StreamConverter, AFileIsWrittenAsItWasRead) {
       {"the same in Chinese", BTK_ENC_GB2312, "\xE9\x46\x81\x80"},
       {"the same in Korean", BTK_ENC_EUC_KR, "\x8C\x63"},
       {"Euro signs", BTK_ENC_GB2312, "\x80"},
-      {"a byte without a meaning", BTK_ENC_LATIN1 + 7, "\xE0\xC0"},
+      {"a byte without a meaning", BTK_ENC_LATIN1 + 7, "\xE0\xD9"},
+      {"Hebrew marks that only Windows has", BTK_ENC_LATIN1 + 7, "\xE0\xD7\xE1\xAA\xC0"},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);

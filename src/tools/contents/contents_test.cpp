@@ -97,6 +97,20 @@ TEST_F(Contents, EveryKindOfResultShowsItsParts) {
   }
 }
 
+TEST_F(Contents, APackageShowsItsPartsAndLongOnesTheirWholeLength) {
+  folder_.write("rail.prt", R"({"solids": [{"id": 10, "box": [12345, 30.25, 1000]}]})");
+  EXPECT_EQ(convert("rail.prt", "-Dradapter/outputKsz 1"), 0) << errors_;
+  EXPECT_THAT(output_, AllOf(testing::StartsWith(folder_.path + "out/rail.ksz\n"),
+                             HasSubstr("12  12345 x 30.25 x 1000  rail.ol\n"),
+                             HasSubstr("1 part in 1 place, 12 triangles, ")));
+  for (const char* recipe : {"oldest.rcp", "scenes.rcp"}) {
+    EXPECT_EQ(convert("rail.prt", std::string("-Dradapter/outputKsz 1 -r") + recipe), 0) << errors_;
+    EXPECT_THAT(output_, HasSubstr("12  12345 x 30.25 x 1000  rail."));
+  }
+  EXPECT_EQ(convert("rail.prt", "-Dradapter/outputKsz 1 -Dradapter/outputAssembly 0"), 0);
+  EXPECT_THAT(output_, HasSubstr("out/rail.")) << errors_;
+}
+
 // Parts that lie in files of their own, text files, and annotations, which aren't part of the size.
 TEST_F(Contents, EverySettingShowsTheSameParts) {
   folder_.write("block.prt", R"({"solids": [{"id": 10, "box": [40, 30, 10]}],

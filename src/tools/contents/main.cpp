@@ -1,4 +1,5 @@
-// Lists what is in structure files (.kss, .vdi, .ed) and the shape files that they name:
+// Lists what is in structure files (.kss, .vdi, .ed) and the shape files that they name, also in
+// packages (.ksz):
 //
 //   out/frame.kss
 //   part        placed  triangles  size in mm     file
@@ -19,6 +20,8 @@
 #include <thread>
 #include <utility>
 
+#include "foundation/dfu/zip.h"
+#include "foundation/dpg/temporary_folder.h"
 #include "tools/contents/product.h"
 #include "tools/contents/run.h"
 #include "tools/contents/shape.h"
@@ -59,10 +62,14 @@ void printTable(const std::vector<Row>& rows) {
 std::string sizeOf(const std::optional<Box>& box) {
   if (!box) return "";
   constexpr double kMillimetres = 1000;
-  const auto length = [&](int axis) { return ((*box)[axis + 3] - (*box)[axis]) * kMillimetres; };
-  char text[100];
-  snprintf(text, sizeof text, "%.4g x %.4g x %.4g", length(0), length(1), length(2));
-  return text;
+  std::string size;
+  for (int axis = 0; axis < 3; axis++) {
+    const double length = ((*box)[axis + 3] - (*box)[axis]) * kMillimetres;
+    char text[60];  // the longest float has 42 digits in mm
+    snprintf(text, sizeof text, length < 1000 ? "%.4g" : "%.0f", length);
+    size += (axis > 0 ? " x " : "") + std::string(text);
+  }
+  return size;
 }
 
 std::string counted(uint64_t count, const char* noun) {
@@ -101,9 +108,18 @@ std::set<std::string> filesOf(const Product& product, const fs::path& folder) {
 // The table of a product's parts and drawings, and what they come to.
 class Listing {
  public:
-  explicit Listing(const fs::path& name)
-      : name_(name), folder_(name.parent_path()), product_(readProduct(name)) {
+  // `structure` is the file `name` itself, or what was in the package of that name.
+  Listing(const fs::path& name, const fs::path& structure)
+      : name_(name),
+        structure_(structure),
+        folder_(structure.parent_path()),
+        product_(readProduct(structure)) {
     files_ = filesOf(product_, folder_);
+    if (isPackage()) {
+      for (const auto& entry : fs::directory_iterator(folder_)) {
+        files_.insert(entry.path().filename());
+      }
+    }
     fileIndex_ = indexFiles(files_);
     for (const Component& component : product_.components) {
       for (const std::string& drawing : component.drawings) addDrawing(component, drawing);
@@ -113,6 +129,7 @@ class Listing {
   }
 
   std::set<fs::path> files() const {
+    if (isPackage()) return {name_};
     std::set<fs::path> paths;
     for (const std::string& file : files_) paths.insert((folder_ / file).lexically_normal());
     return paths;
@@ -123,7 +140,7 @@ class Listing {
     printf("%s\n", name_.c_str());
     if (rows_.size() > 1) printTable(rows_);
     uint64_t bytes = 0;
-    for (const std::string& file : files_) bytes += sizeOnDisk(folder_ / file);
+    for (const fs::path& file : files()) bytes += sizeOnDisk(file);
     constexpr size_t kScreen = 40;  // lines, from which on the name has scrolled away
     if (rows_.size() > kScreen) printf("%s: ", name_.c_str());
     printf("%s, %s in %s%s\n", totals().c_str(), kilobytes(bytes).c_str(),
@@ -131,6 +148,8 @@ class Listing {
   }
 
  private:
+  bool isPackage() const { return name_ != structure_; }
+
   void addDrawing(const Component& component, const std::string& drawing) {
     namingFile(folder_ / drawing, [&] { return readFile(folder_ / drawing); });
     files_.insert(drawing);
@@ -158,7 +177,7 @@ class Listing {
   const ShapeFacts& factsOf(const std::string& shape) {
     const auto [known, isNew] = facts_.try_emplace(shape);
     const fs::path file = folder_ / shape;
-    if (isNew && (name_.extension() == ".kss" || fs::exists(file))) {
+    if (isNew && (structure_.extension() == ".kss" || fs::exists(file))) {
       known->second = namingFile(file, [&] { return readShape(file); });
     }
     return known->second;
@@ -173,7 +192,7 @@ class Listing {
     return triangles_ ? text + ", " + counted(*triangles_, "triangle") : text;
   }
 
-  const fs::path name_, folder_;
+  const fs::path name_, structure_, folder_;
   const Product product_;
   std::set<std::string> files_;
   std::map<std::string, std::string> fileIndex_;
@@ -183,10 +202,24 @@ class Listing {
   std::optional<uint64_t> triangles_;
 };
 
+constexpr const char* kStructures[] = {".kss", ".vdi", ".ed"};
+
+Listing listPackage(const fs::path& name) {
+  const dpgTemporaryFolder folder("contents");
+  if (!folder || dfuUnzip(name.c_str(), folder.path().c_str(), nullptr, nullptr) != 1) {
+    throw std::runtime_error(name.string() + " can't be unpacked");
+  }
+  for (const char* ending : kStructures) {
+    const fs::path structure = fs::path(folder.path()) / (name.stem().string() + ending);
+    if (fs::exists(structure)) return {name, structure};
+  }
+  throw std::runtime_error(name.string() + " has no structure file");
+}
+
 // Another job may be replacing the files that are read: a failure counts when it stays.
 std::optional<Listing> readListing(const fs::path& name, int tries = 3) {
   try {
-    return std::optional<Listing>(std::in_place, name);
+    return name.extension() == ".ksz" ? listPackage(name) : Listing(name, name);
   } catch (const std::runtime_error& error) {
     if (tries == 1) {
       fprintf(stderr, "%s\n", error.what());
@@ -327,13 +360,16 @@ bool listRun(char** host) {
     return isWhole;
   }
   const fs::path output = run.output;
-  for (const char* structure : {".kss", ".vdi", ".ed"}) {
-    if (output.extension() != structure) continue;
+  const bool isPackage = output.extension() == ".ksz";
+  if (isPackage || std::find(std::begin(kStructures), std::end(kStructures), output.extension()) !=
+                       std::end(kStructures)) {
     const std::optional<Listing> listing = readListing(output);
-    if (!listing) return false;
-    Others(output, begin, listing->files());
-    listing->print(ending);
-    return isWhole;
+    if (listing) {
+      Others(output, begin, listing->files());
+      listing->print(ending);
+      return isWhole;
+    }
+    if (!isPackage) return false;  // a package may hold shapes alone
   }
   const std::set<fs::path> files = withItsFiles(output);
   Others(output, begin, files);

@@ -35,12 +35,18 @@ bool isText(const dvconXmlFile* xml, const char* value) {
   return dpgStricmp(xml->text(), value) == 0;
 }
 
-// The name alone: the value may be a password.
+// The name alone: a value or a text may be a password. Behind an end tag the token still has a value.
 void printUnknown(const dvconXmlFile* xml, const char* place) {
   const dfuFile* file = xml->get();
   dpgPrint("Got unknown %s[%d , %s]\n", place, file->token.id, dfuXmlTokenName(file));
-  dpgWarning(1, "Line %d of [%s] has a name that doesn't belong there: it is ignored\n",
-             file->token.line, file->name);
+  std::string name = xml->type() == DFU_XML_END ? "an end tag" : "a text";
+  if (xml->type() == DFU_XML_ATTRIBUTE) {
+    name = "the attribute \"" + std::string(file->token.attribute) + "\"";
+  } else if (xml->type() == DFU_XML_START) {
+    name = "the element \"" + std::string(xml->text()) + "\"";
+  }
+  dpgWarning(1, "Line %d of [%s] has %s, which doesn't belong there: it is ignored\n",
+             file->token.line, file->name, name.c_str());
 }
 
 void monitorToken(const dvconXmlFile* xml) {

@@ -81,13 +81,16 @@ TEST_F(JobFile, SaysWhatToConvert) {
 TEST_F(JobFile, TellsWhatItAsksForInVain) {
   testing::internal::CaptureStderr();
   read(
-      "<publish>\n<input filename=\"a.asm\" convtype=\"single\" />\n<output rcpnam=\"b\" "
-      "/></publish>");
+      "<publish>\n<input filename=\"a.asm\" convtype=\"single\" />\n<output rcpnam=\"secret\" "
+      "/>\n<mqxb><other key=\"secret\" /></mqxb></publish>");
   const std::string log = testing::internal::GetCapturedStderr();
   const std::string file = "[" + folder_ + "1.paj]";
   EXPECT_THAT(log, testing::HasSubstr("no \"convtype\" \"single\", which " + file));
   EXPECT_THAT(log, testing::HasSubstr("Got unknown token [0 , <UNKNOWN>]\n"));
-  EXPECT_THAT(log, testing::HasSubstr("Line 3 of " + file + " has a name that doesn't belong"));
+  EXPECT_THAT(log,
+              testing::HasSubstr("Line 3 of " + file + " has the attribute \"rcpnam\", which"));
+  EXPECT_THAT(log, testing::HasSubstr("Line 4 of " + file + " has the element \"other\", which"));
+  EXPECT_THAT(log, testing::Not(testing::HasSubstr("secret")));
 }
 
 TEST_F(JobFile, OnesThatAreNoGood) {

@@ -254,7 +254,8 @@ Faces readSolidForm(JsonObject& json) {
   if (json.has("extrusion")) return readExtrusion(json.object("extrusion"));
   std::string forms;
   for (const char* key : kSolidForms) forms += (forms.empty() ? "" : ", ") + std::string(key);
-  json.fail("id", "belongs to a solid without a form, which is one of " + forms);
+  json.fail("id", "belongs to a solid without a form, which is one of " + forms +
+                      ": its keys are " + json.keys());
 }
 
 }  // namespace

@@ -138,6 +138,12 @@ bool cross(const Segment& a, const Segment& b) {
          turnOf(b.from, b.to, a.from) * turnOf(b.from, b.to, a.to) < 0;
 }
 
+// Whether they share more than a point.
+bool overlap(const Segment& a, const Segment& b) {
+  return turnOf(a.from, a.to, b.from) == 0 && turnOf(a.from, a.to, b.to) == 0 &&
+         std::max(a.from, b.from) < std::min(a.to, b.to);
+}
+
 // Whether an odd number of the contour's sides lies to the right of the point.
 bool isInside(const FlatPoint& point, const std::vector<FlatPoint>& contour) {
   bool isOdd = false;
@@ -169,11 +175,17 @@ MisplacedContour findMisplaced(const std::vector<std::vector<FlatPoint>>& contou
             [](const Segment& a, const Segment& b) { return a.from < b.from; });
   for (size_t i = 0; i < segments.size(); i++) {
     for (size_t j = i + 1; j < segments.size() && segments[j].from[0] <= segments[i].to[0]; j++) {
-      if (!cross(segments[i], segments[j])) continue;
       const size_t one = segments[i].contour, other = segments[j].contour;
-      if (one == other) return {one, "crosses itself"};
-      return {std::max(one, other),
-              std::min(one, other) == 0 ? "crosses the outline" : "crosses another"};
+      const bool withOutline = std::min(one, other) == 0;
+      if (cross(segments[i], segments[j])) {
+        if (one == other) return {one, "crosses itself"};
+        return {std::max(one, other), withOutline ? "crosses the outline" : "crosses another"};
+      }
+      // Nothing would be left between the two.
+      if (one != other && overlap(segments[i], segments[j])) {
+        return {std::max(one, other),
+                withOutline ? "has a side on the outline" : "has a side on another"};
+      }
     }
   }
 

@@ -30,6 +30,7 @@
 #include <unordered_set>
 #include <utility>
 
+#include "foundation/dfu/zip.h"
 #include "foundation/dpg/convert.h"
 #include "foundation/dpg/directory.h"
 #include "foundation/dpg/error.h"
@@ -37,6 +38,7 @@
 #include "foundation/dpg/folder_lock.h"
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/temporaries.h"
+#include "foundation/dpg/temporary_folder.h"
 #include "foundation/dpg/text.h"
 #include "platform/plat/error.h"
 #include "platform/plat/path.h"
@@ -404,6 +406,23 @@ bool isNamedBy(const std::string& structure, const std::string& shape) {
                     shape.substr(folderOf(shape).size())) > 0;
 }
 
+// The model of an earlier package, as the structure file of its name in it tells; "" when none does.
+// `name` is that of the package as seen from the output folder.
+std::string packageRoot(const std::string& path, const std::string& name) {
+  struct stat info;
+  if (lstat(path.c_str(), &info) != 0 || !S_ISREG(info.st_mode) || !isTrusted(info, path))
+    return "";
+  const dpgTemporaryFolder folder("package");
+  if (!folder) return "";
+  const std::string structure = folder.path() + "structure.kss";
+  dvfStructureContents contents;
+  const bool isKnown =
+      dfuUnzipEntry(path.c_str(), (name.substr(0, name.rfind('.')) + ".kss").c_str(),
+                    structure.c_str()) &&
+      readStructure(structure, &contents);
+  return isKnown ? contents.root : "";
+}
+
 // Whether another structure file names the shape, or can't be read: that of the shape's own name. For
 // a list also that of the name without its number, since nobody corrects a list when files go.
 bool isOfAnother(const std::string& structure, const std::string& shape) {
@@ -637,12 +656,21 @@ class Folder {
       const bool isFamily =
           known && !isListing(file.name) && stemOf(earlier.root) != stemOf(file.root);
       warn(isList ? structureOf(path) : path, known ? earlier.root : "unknown",
-           isFamily ? ". Members of a family get files of their own with edNameAddPartName=1" : "");
+           isFamily ? kFamilyAdvice : "");
     }
     for (const std::string& shape : shapes) {
       if (isRegular(shape)) steps_.push_back({"-", shape.substr(path_.size())});
     }
   }
+
+  static void warnOfPackage(const std::string& path, const OutputFile& file) {
+    const std::string earlier = packageRoot(path, file.name);
+    if (earlier.empty() || isSameModel(earlier, file.root)) return;
+    warn(path, earlier, stemOf(earlier) != stemOf(file.root) ? kFamilyAdvice : "");
+  }
+
+  static constexpr char kFamilyAdvice[] =
+      ". Members of a family get files of their own with edNameAddPartName=1";
 
   static void warn(const std::string& path, const std::string& model, const char* advice = "") {
     dpgWarning(1, "%s replaces the result of another model: %s%s\n", path.c_str(), model.c_str(),
@@ -679,6 +707,7 @@ class Folder {
         return fail(target);
       }
       if (file.kind == DVF_OUTPUT_FILE_COMPANION && !own.count(target)) warn(target, "unknown");
+      if (file.kind == DVF_OUTPUT_FILE_PACKAGE) warnOfPackage(target, file);
     }
     steps_.push_back({std::to_string(file.number), file.name});
     return true;
@@ -931,6 +960,14 @@ std::vector<std::string> dvfFileMovedOutputs(const dvfFile* file) {
 
 namespace {
 
+// Whether an earlier job has left the structure file of another model under this name.
+bool isOfOtherModel(const std::string& structure, const dvfSource* model) {
+  dvfStructureContents earlier;
+  if (!readStructure(plat::NewPath(structure), &earlier)) return false;
+  const dpgOwned<char> name(dvfSourceDisplayName(model));
+  return !isSameModel(earlier.root, dpgUtf8Mend(dpgStringSystemToUtf8(name.get())));
+}
+
 std::string modelKey(const dvfSource* model) {
   std::string key;
   for (const char* text : {model->path, model->workspace, model->part, model->form}) {
@@ -946,7 +983,14 @@ bool dvfFilePlaceTake(dvfFile* file, const dvfSource* model, const dvfOutputPlac
   const std::string key = modelKey(model);
   const std::string path =
       dvfOutputPlacePath(place, DVF_FOLDER_VIEWER, place.name.c_str(), nullptr);
-  if (file->outputs->structureNames.try_emplace(path, key).first->second != key) return false;
+  const auto taken = file->outputs->structureNames.find(path);
+  if (taken != file->outputs->structureNames.end()) {
+    if (taken->second != key) return false;
+  } else if (file->rootSource && !dvfOutputPlaceIsOwnFolder(place) &&
+             isOfOtherModel(path + ".kss", model)) {
+    return false;
+  }
+  file->outputs->structureNames.try_emplace(path, key);
   file->outputs->places.try_emplace(key, place);
   return true;
 }

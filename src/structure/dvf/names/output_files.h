@@ -75,7 +75,8 @@ std::vector<std::string> dvfFileMovedOutputs(const dvfFile* file);
 // job, from an earlier one or in one that runs at the same time.
 bool dvfFileClaimShapeName(dvfFile* file, const std::string& name);
 
-// Keeps a place for the structure file of this model. False when another model of the job has it.
+// Keeps a place for the structure file of this model. False when another model of the job has it. For a
+// model that `file` links to also when an earlier job has left another model's structure file there.
 bool dvfFilePlaceTake(dvfFile* file, const dvfSource* model, const dvfOutputPlace& place);
 
 // The place that the model has in this job; null when nobody has given it one.

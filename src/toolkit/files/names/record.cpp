@@ -151,8 +151,6 @@ pfa* pfa_duplicate(const pfa* file) {
 
 // ---- Flags, and what others keep
 
-bool pfa_is_dir(const pfa* file) { return pfa_is_valid(file) && file->objectType == OBJ_TYPE_DIR; }
-
 bool pfa_set_instance_name_flag(pfa* file, bool on) {
   const bool before = pfa_is_instance_name(file);
   if (pfa_is_valid(file)) setFlag(file, PFA_INSTANCE, on);

@@ -185,8 +185,12 @@ int32_t pfaloc_get_func_low(int32_t type, int32_t method, int32_t call, pfaFunct
     dbg_err_crash(__func__, "unknown location type %d (out of range)", type);
     return 0;
   }
-  registerOwnTypes();
-  const pfaFunction found = rows[type].methods[method].load(std::memory_order_acquire);
+  const auto lookUp = [=] { return rows[type].methods[method].load(std::memory_order_acquire); };
+  pfaFunction found = lookUp();
+  if (!found) {
+    registerOwnTypes();
+    found = lookUp();
+  }
   if (!found) {
     if (type != PFA_NO_LOCATION && pfaIsTraced()) {
       dbg_err_order_debug(__func__, "calling undefined %s method for %s", nameOf(method),

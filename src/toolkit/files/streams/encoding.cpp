@@ -1,12 +1,18 @@
 #include "toolkit/files/encoding.h"
 
+#include <fcntl.h>
+#include <unistd.h>
+
 #include <algorithm>
+#include <cerrno>
+#include <limits>
 #include <string>
 
 #include "platform/plat/env.h"
 #include "platform/plat/text.h"
 #include "toolkit/core/text_mode.h"
 #include "toolkit/files/location_call.h"
+#include "toolkit/files/streams/file_system.h"
 #include "toolkit/files/streams/text_stream.h"
 #include "toolkit/files/streams/transcoder.h"
 #include "toolkit/report/errors.h"
@@ -179,6 +185,47 @@ int32_t pfaSettleForChanging(pfa* file) {
   return status == PFA_E_QUIT ? int32_t{PFA_E_NOT_ALLOWED} : status;  // enciphered text is no text
 }
 
+namespace {
+
+// While it lives, no other process begins the same file. The lock is on a byte far behind any text. Somebody may hold
+// the whole file for long, so after a tenth of a second the writer goes on without the lock.
+class BeginningLock {
+ public:
+  explicit BeginningLock(int descriptor) : descriptor_(descriptor) {
+    constexpr int kTries = 100;
+    for (int i = 0; i < kTries && !change(F_WRLCK) && (errno == EAGAIN || errno == EACCES); i++) {
+      usleep(1000);
+    }
+  }
+  ~BeginningLock() { change(F_UNLCK); }
+  BeginningLock(const BeginningLock&) = delete;
+
+ private:
+  bool change(short type) const {
+    struct flock byte = {};
+    byte.l_type = type;
+    byte.l_whence = SEEK_SET;
+    byte.l_start = std::numeric_limits<off_t>::max() - 1;
+    byte.l_len = 1;
+    return fcntl(descriptor_, F_OFD_SETLK, &byte) == 0;
+  }
+
+  const int descriptor_;
+};
+
+// Several processes may append to a new file at the same moment: only the first writes the mark.
+int32_t appendMark(pfa* file, int descriptor, std::string_view mark) {
+  const BeginningLock lock(descriptor);
+  int64_t size = 0;
+  const bool isBegun = pfaloc_call_FL(file, PfaUnwindFile) == 0 &&
+                       pfaloc_call_FLP(file, PfaGetFilePosition, &size) == 0 && size > 0;
+  if (isBegun) return PFA_E_NO_ERROR;
+  const int32_t status = pfaWriteBytes(file, mark);
+  return status != 0 ? status : pfa_flush(file);
+}
+
+}  // namespace
+
 // Terminals and pipes have no beginning, and would show the mark.
 static int32_t writeMark(pfa* file) {
   pfa_stream* const stream = file->stream;
@@ -188,7 +235,10 @@ static int32_t writeMark(pfa* file) {
   const int32_t encoding = stream->fileEncoding;
   const Mark& mark = findMark([encoding](const Mark& each) { return each.encoding == encoding; });
   stream->markLength = static_cast<int32_t>(mark.bytes.size());
-  return mark.bytes.empty() ? PFA_E_NO_ERROR : pfaWriteBytes(file, mark.bytes);
+  if (mark.bytes.empty()) return PFA_E_NO_ERROR;
+  const int descriptor = pfafs_appending_descriptor(file);
+  return descriptor < 0 ? pfaWriteBytes(file, mark.bytes)
+                        : appendMark(file, descriptor, mark.bytes);
 }
 
 int32_t pfaSettleForWriting(pfa* file) {

@@ -160,6 +160,21 @@ TEST_F(Encoding, KnowsWhereEachCharacterLies) {
   }
 }
 
+// As when two processes begin a log.
+TEST_F(Encoding, TwoWhoAppendToANewFileWriteOneMark) {
+  for (const char* mode : {"a", "a+"}) {
+    SCOPED_TRACE(mode);
+    unlink((folder.path + "text.txt").c_str());
+    const pfaOwner first = open(mode, ENC_UTF8);
+    const pfaOwner second = open(mode, ENC_UTF8);
+    EXPECT_EQ(pfa_fputs(first.get(), "one\n"), 0);
+    EXPECT_EQ(pfa_fputs(second.get(), "two\n"), 0);
+    EXPECT_EQ(pfa_close(first.get()), 0);
+    EXPECT_EQ(pfa_close(second.get()), 0);
+    EXPECT_EQ(folder.read("text.txt"), markOf(ENC_UTF8) + "one\ntwo\n");
+  }
+}
+
 TEST_F(Encoding, WritesInPiecesOfAnySize) {
   for (const Sample& sample : kSamples) {
     SCOPED_TRACE(sample.iconvName);

@@ -1,5 +1,6 @@
 // Open files of this machine. The object of each is its C stream.
 
+#include <fcntl.h>
 #include <stdio_ext.h>
 
 #include <algorithm>
@@ -183,6 +184,8 @@ int32_t readAt(FILE* file, void* bytes, int32_t, int64_t position, int32_t count
 // ---- Writing
 
 int32_t writeBytes(FILE* file, const void* bytes, int32_t count, int32_t) {
+  // For a single byte, fwrite takes five times as long.
+  if (count == 1) return statusOf(putc(*static_cast<const uint8_t*>(bytes), file) != EOF);
   return statusOf(fwrite(bytes, 1, count, file) == static_cast<size_t>(count));
 }
 int32_t writeText(FILE* file, const char* text) {
@@ -313,6 +316,14 @@ int32_t pfafs_attach_fp(pfa*, FILE* stream, pfa_stream* slot) {
   if (!slot) return PFA_E_INVALID_INPUT;
   slot->handle = stream;
   return PFA_E_NO_ERROR;
+}
+
+int pfafs_appending_descriptor(const pfa* file) {
+  if (file->location != PFA_STD_FILESYSTEM || pfa_has_flag(file, PFA_SUBSTITUTE)) return -1;
+  FILE* const stream = openFileOf(file->stream);
+  const int descriptor = stream ? fileno(stream) : -1;
+  const int flags = descriptor < 0 ? -1 : fcntl(descriptor, F_GETFL);
+  return flags >= 0 && flags & O_APPEND ? descriptor : -1;
 }
 
 pfa* pfafs_alloc_scratch_pfa() {

@@ -16,5 +16,8 @@ void pfafs_register_standard_streams();
 // The slot's open file becomes `stream`, which is closed with it.
 int32_t pfafs_attach_fp(pfa* file, FILE* stream, pfa_stream* slot);
 
+// The descriptor of a local file that is open for appending; -1 when `file` is anything else.
+int pfafs_appending_descriptor(const pfa* file);
+
 // An open file for reading and writing that nobody else finds, gone when it is closed. Null: there is none.
 pfa* pfafs_alloc_scratch_pfa();

@@ -1,0 +1,69 @@
+// Exact faces with many edges, in whole conversions with the stand-in host in this process.
+//
+// The aim: ten times the edges take at most twelve times as long. Times are those of the processor, without the reading
+// of the model files.
+#include <benchmark/benchmark.h>
+
+#include <cmath>
+#include <filesystem>
+#include <nlohmann/json.hpp>
+#include <string>
+
+#include "conversion.h"
+
+namespace {
+
+using nlohmann::json;
+
+// Two sides of a thin disc. Each has one triangle of the host, so that only its contour costs time.
+json makeDisc(int edges) {
+  const auto cornerAt = [=](int i) {
+    const double angle = 2 * M_PI * (i % edges) / edges;
+    return json{100 * std::cos(angle), 100 * std::sin(angle), 0};
+  };
+  json disc, along, against;
+  for (int i = 0; i < edges; i++) {
+    disc["edges"].push_back({{"id", i + 1}, {"line", {cornerAt(i), cornerAt(i + 1)}}});
+    along.push_back(i + 1);
+    against.push_back(i - edges);
+  }
+  const json mesh = {{"points", {{100, 0, 0}, {0, 100, 0}, {-100, 0, 0}}},
+                     {"normals", {{0, 0, 1}, {0, 0, 1}, {0, 0, 1}}},
+                     {"triangles", {{0, 1, 2}}}};
+  const json range = {-100, 100, -100, 100};
+  for (const bool isReversed : {false, true}) {
+    disc["faces"].push_back({{"id", isReversed ? 12 : 11},
+                             {"surface", {{"plane", true}}},
+                             {"reversed", isReversed},
+                             {"range", range},
+                             {"contours", {isReversed ? against : along}},
+                             {"mesh", mesh}});
+  }
+  return disc;
+}
+
+void contours(benchmark::State& state) {
+  const TestFolder folder;
+  std::filesystem::create_directory(folder.path + "output");
+  folder.write("models/disc.prt", makeDisc(static_cast<int>(state.range(0))).dump());
+  folder.write("models/top.asm", R"({"components": [{"id": 10, "model": "disc.prt"}]})");
+  host::session.directory = folder.path + "models/";
+  for (auto _ : state) {
+    host::Model* top = nullptr;
+    host::retrieveModel("top", ZEM_MDL_ASSEMBLY, &top);
+    const double begin = processorTime();
+    if (!top || !convert(folder, "-Dradapter/outputAnalytical\n1\n")) {
+      state.SkipWithError("the conversion failed");
+      break;
+    }
+    state.SetIterationTime(processorTime() - begin);
+  }
+}
+BENCHMARK(contours)
+    ->UseManualTime()
+    ->Unit(benchmark::kMillisecond)
+    ->Arg(1000)
+    ->Arg(10000)
+    ->Arg(100000);
+
+}  // namespace
