@@ -20,7 +20,6 @@
 #include "driver/dvcon/texture.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/file.h"
-#include "foundation/dpg/filecopy.h"
 #include "foundation/dpg/filename.h"
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/text.h"
@@ -218,10 +217,7 @@ std::string keepFormat(dvfFile* file, const char* source, const std::string& bas
   const dpgOwned<char> name(dvfFileNameTextureOutput(file, base.c_str(), dot + 1));
   const std::string started = dvfFileStartOutput(file, DVF_OUTPUT_FILE_EXTRA, name.get());
   if (started.empty()) return "";
-  // Another one has been read, and what is wrong with it is told.
-  const bool isWritten = isPng ? dvconTextureWrite(source, name.get(), started.c_str())
-                               : dpgFileCopy(started.c_str(), source) == 0;
-  if (!isWritten) return "";
+  if (!dvconTextureWrite(source, name.get(), started.c_str())) return "";
   dpgWarning(1, "Texture file \"%s\" keeps its format, which viewers of the job may not read%s\n",
              name.get(), isPng ? ": PNG pictures can't be converted" : "");
   dpgReplaceText(&texture->outputName, name.get());

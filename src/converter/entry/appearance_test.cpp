@@ -73,13 +73,23 @@ std::string texturedPart(const std::string& file) {
          file + R"("}}}]})";
 }
 
+// A picture of one pixel with this amount of red.
+std::string gif(char red) {
+  return "GIF89a" + std::string({1, 0,      1,   0, 0, 0, 0, ',', 0, 0, 0,    0, 1, 0,  1,
+                                 0, '\x80', red, 2, 3, 4, 5, 6,   2, 2, 0x44, 1, 0, ';'});
+}
+
 TEST_F(TexturePictures, ComeIntoTheOutput) {
-  const std::string picture =
-      "GIF89a" + std::string({1, 0,      1, 0, 0, 0, 0, ',', 0, 0, 0,    0, 1, 0,  1,
-                              0, '\x80', 1, 2, 3, 4, 5, 6,   2, 2, 0x44, 1, 0, ';'});
+  const std::string picture = gif(1);
   folder.write("models/oak.gif", picture);
   folder.write("models/broken.gif", picture.substr(0, 20));
-  folder.write("models/pine.png", "\x89PNG\r\n\x1A\n");
+  const char png[] =
+      "\x89PNG\x0D\x0A\x1A\x0A\x00\x00\x00\x0DIHDR"
+      "\x00\x00\x00\x01\x00\x00\x00\x01\x08\x00\x00\x00\x00:~\x9BU"
+      "\x00\x00\x00\x0AIDATx\xDA\x63`\x07\x00\x00\x09\x00\x08\x8D\xAB\xB9\x01"
+      "\x00\x00\x00\x00IEND\xAE\x42`\x82";
+  folder.write("models/pine.png", std::string(png, sizeof png - 1));
+  folder.write("models/torn.png", "\x89PNG\r\n\x1A\n");
   const struct {
     const char* name;
     const char* file;
@@ -92,10 +102,12 @@ TEST_F(TexturePictures, ComeIntoTheOutput) {
       {"converted", "oak.gif", "tga", "oak.tga", 21, ""},
       {"converted into the first that can be written", "oak.gif", "tif,tga", "oak.tga", 21, ""},
       {"damaged", "broken.gif", "tga", "broken.tga", 0, "Failed to read texture file"},
-      {"damaged and copied", "broken.gif", "gif", "broken.gif", 20,
-       "models/broken.gif\" can't be read"},
-      {"damaged PNG", "pine.png", "png", "pine.png", 8, "models/pine.png] is damaged"},
-      {"of a format that isn't read", "pine.png", "jpg", "pine.png", 8,
+      {"damaged, in its own format", "broken.gif", "tga", "broken.gif", 0,
+       "Failed to read texture file"},
+      {"damaged and not to convert", "broken.gif", "gif", "broken.gif", 0,
+       "Failed to read texture file"},
+      {"damaged PNG", "torn.png", "png", "torn.png", 0, "models/torn.png] is damaged"},
+      {"of a format that isn't read", "pine.png", "jpg", "pine.png", sizeof png - 1,
        "may not read: PNG pictures can't be converted"},
       {"missing", "elm.gif", "gif", "elm.gif", 0, "ZemTexturePathGet failed for texture [elm.gif]"},
   };
@@ -118,12 +130,12 @@ TEST_F(TexturePictures, ReplaceNoOtherPicture) {
   std::filesystem::remove_all(folder.path + "output");
   recipe("adapter/useTexture=1\nadapter/supportedTextureFormats=gif\n");
   model("textured.prt", texturedPart("ash.gif"));
-  for (const char* picture : {"first", "second", "first", "second"}) {
-    folder.write("models/ash.gif", picture);
+  for (const char red : {1, 2, 1, 2}) {
+    folder.write("models/ash.gif", gif(red));
     EXPECT_EQ(convert("textured.prt"), 0) << messages_;
   }
-  EXPECT_EQ(folder.read("output/ash.gif"), "first");
-  EXPECT_EQ(folder.read("output/ash_2.gif"), "second");
+  EXPECT_EQ(folder.read("output/ash.gif"), gif(1));
+  EXPECT_EQ(folder.read("output/ash_2.gif"), gif(2));
   EXPECT_FALSE(folder.has("output/ash_3.gif"));
 }
 

@@ -172,8 +172,9 @@ struct dtarnProcess {
   bool facesLackIds = false;  // those that were converted before
 
   bool subAssemblySimpreps = false;
-  int32_t nestingDepth = 0;    // odd while a progress line is open
-  int32_t asmFeatureMark = 0;  // of the top assembly: 0 none, 1 direct, 2 below, 3 both
+  bool hiddenLayersAreTold = false;  // the warning that some files show what layers hide
+  int32_t nestingDepth = 0;          // odd while a progress line is open
+  int32_t asmFeatureMark = 0;        // of the top assembly: 0 none, 1 direct, 2 below, 3 both
   std::string copyrightNotice;
   int32_t languageCode = 0;  // from ZEM_LANG
   int32_t dateCode = 0;      // of the host

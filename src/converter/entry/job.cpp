@@ -169,7 +169,7 @@ int dtarnFileConvertComplete() {
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_SESSION, "dtarnFileConvertComplete - %d %d\n",
              endsTheApplication(), dtarnState.displayState);
   dtarnDplRelease();
-  dtarnState.subAssemblySimpreps = false;
+  dtarnState.subAssemblySimpreps = dtarnState.hiddenLayersAreTold = false;
   dtarnState.facesArePainted = dtarnState.facesLackIds = false;
   if (dtarnState.modelWindow != 0) {
     dtarnModelWindowDelete(dtarnState.modelWindow);

@@ -293,6 +293,23 @@ TEST_F(Content, FormatsThatShowHiddenLayersSaySoOnce) {
   }
 }
 
+TEST_F(Content, OneWarningOfHiddenLayersIsEnoughForAJob) {
+  for (const char* name : {"a.prt", "b.prt"}) {
+    model(name, std::string("{") + kBlock + R"(,
+      "layers": [{"id": 70, "name": "TOOLS", "status": "hidden", "items": ["solid"]}]})");
+  }
+  model("pair.asm",
+        R"({"components": [{"id": 7, "model": "a.prt"}, {"id": 8, "model": "b.prt"}]})");
+  recipe("adapter/attrFlag/Layer=4\nadapter/outputMockup=700\nadapter/conversionMode=2\n");
+  for (const char* job : {"first", "second"}) {
+    SCOPED_TRACE(job);
+    ASSERT_EQ(convert("pair.asm"), 0) << messages_;
+    const size_t first = messages_.find("hide is visible");
+    ASSERT_NE(first, std::string::npos) << messages_;
+    EXPECT_EQ(messages_.find("hide is visible", first + 1), std::string::npos) << messages_;
+  }
+}
+
 // The item of another model has the id of one of this.
 TEST_F(Content, LayersHideComponents) {
   model("block.prt", std::string("{") + kBlock + "}");

@@ -24,10 +24,6 @@
 
 namespace {
 
-struct ShownLayers {
-  bool isTold = false;
-};
-
 void clearAttribute(dtarnFile* job, dtarnAttribute attribute) {
   dvfFileDeleteAttributeValue(job->file, job->attributes[attribute]);
 }
@@ -173,7 +169,7 @@ bool dtarnFileLayerAttrAddItem(dtarnFile* job, const ZemModelitem* item, int32_t
 
 bool dtarnFileTakesItem(dtarnFile* job, bool isShown) {
   if (isShown || !job->convInvisibleLayer) return isShown;
-  if (!dvfFileHidesLayers(job->file) && !std::exchange(job->record<ShownLayers>().isTold, true)) {
+  if (!dvfFileHidesLayers(job->file) && !std::exchange(dtarnState.hiddenLayersAreTold, true)) {
     dpgWarning(1,
                "What layers of %s hide is visible, since not all files of the result can hide it: "
                "convInvisibleLayer=0 leaves it out\n",

@@ -179,6 +179,11 @@ const dvfAltRep* findShape(const dvfAssembly* part, int32_t representation) {
   return shape;
 }
 
+// Whether the part itself has a shape file. Else its representations have none, either.
+bool hasShape(const dvfAssembly* part) {
+  return part->shapeFileName || (part->instanceOf && part->instanceOf->shapeFileName);
+}
+
 // `id` is the part's representation, by which its node names the shape.
 void setShape(dvfStateNode* entry, int32_t id) {
   dvfStateNodeSetAltShapeSource(entry, std::to_string(id).c_str());
@@ -228,6 +233,7 @@ void substituteShape(Visit* visit, const ZemSimprepdataItem& item) {
              ids.c_str());
     return;
   }
+  if (!hasShape(node)) return;
   if (!findShape(node, id) && !(node->instanceOf && findShape(node->instanceOf, id))) {
     dpgWarning(1, "Failed to get alternate shape source for repId[%d]\n", id);
     return;
@@ -502,7 +508,7 @@ void publish(const std::string& name) {
 }
 
 void convertOfPart(const All& all, const ZemSimprep& simprep) {
-  if (!writesShapes(all.job)) return;
+  if (!writesShapes(all.job) || !hasShape(all.job->model->node)) return;
   const dvfAltRep* rep = findShape(all.job->model->node, simprep.id);
   if (!rep) {
     dpgError(56262, 1, "Failed to alternate source for part simp rep\n");

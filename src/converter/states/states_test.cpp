@@ -579,7 +579,8 @@ TEST_F(States, WhatTheRecipeLeavesOutIsntMissed) {
   model("top.asm", R"({"components": [{"id": 40, "model": "wedge.prt"}],
     "representations": [{"id": 6, "name": "SMALL", "rules": {"40": {"representation": "LIGHT"}}}],
     "combined": [{"id": 1, "name": "ALL", "representation": "SMALL"}]})");
-  for (const char* choice : {"outputSubComponent=0", "outputShape=0", "outputSingleShape=1"}) {
+  for (const char* choice : {"outputSubComponent=0", "outputShape=0", "outputSingleShape=1",
+                             "outputSolid=0", "outputTessellation=0"}) {
     for (const char* name : {"wedge.prt", "top.asm"}) {
       SCOPED_TRACE(std::string(choice) + " " + name);
       settings(std::string("adapter/") + choice + "\n");

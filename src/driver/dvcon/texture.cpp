@@ -35,19 +35,16 @@ int dvconTextureConv(dvfFile* file, const char* source, const char* target) {
 
 bool dvconTextureWrite(const char* source, const char* target, const char* started) {
   const int32_t type = dpiFileTypeFromExtension(target);
-  if (type == dpiFileTypeFromExtension(source)) {
-    monitor(source, target, "Copy");
-    if (!dpiImageFileCheck(source)) {
-      dpgWarning(1, "Texture file \"%s\" can't be read, and is copied as it is\n", source);
-    }
-    return dpgFileCopy(started, source) == 0;
-  }
-  monitor(source, target, "Conv");
+  const bool isCopy = type == dpiFileTypeFromExtension(source);
+  monitor(source, target, isCopy ? "Copy" : "Conv");
   std::unique_ptr<dpiImageFile> picture;
-  if (dpiImageFileLoad(source, &picture, DPI_ACCEPT_ALL) != 0) {
+  // A model from elsewhere may name any private file of the user as its picture.
+  if (isCopy ? !dpiImageFileCheck(source)
+             : dpiImageFileLoad(source, &picture, DPI_ACCEPT_ALL) != 0) {
     dpgError(13020, 1, "Failed to read texture file \"%s\"\n", source);
     return false;
   }
+  if (isCopy) return dpgFileCopy(started, source) == 0;
   if (dpiImageFileSave(started, picture.get(), type) != 0) {
     dpgError(13021, 1, "Failed to write texture file \"%s\"\n", target);
     return false;

@@ -1,5 +1,9 @@
 #include "foundation/dfu/earlier_files.h"
 
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
 #include <cerrno>
 #include <vector>
 
@@ -9,6 +13,7 @@
 #include "foundation/dpg/memory.h"
 #include "platform/plat/file.h"
 #include "platform/plat/find.h"
+#include "platform/plat/path.h"
 
 namespace {
 
@@ -18,16 +23,54 @@ std::vector<plat::FoundFile> findLeft(const std::string& folder) {
   return plat::Find(folder + kPrefix + "*");
 }
 
-void putBack(const std::string& from, const std::string& to) {
+// A folder whose name ends with '/', within an open one. Never through a link: whoever may write there
+// could lead the files elsewhere.
+class Subfolder {
+ public:
+  Subfolder(int parent, const std::string& path) {
+    std::string name = plat::ExistingPath(path.substr(0, path.size() - 1));
+    name.erase(0, name.rfind('/') + 1);
+    if (parent >= 0) {
+      descriptor_ = openat(parent, name.c_str(), O_PATH | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC);
+    }
+  }
+  ~Subfolder() {
+    if (descriptor_ >= 0) close(descriptor_);
+  }
+  Subfolder(const Subfolder&) = delete;
+  int descriptor() const { return descriptor_; }
+  bool isOwn() const {
+    struct stat info;
+    return descriptor_ >= 0 && fstat(descriptor_, &info) == 0 && info.st_uid == geteuid();
+  }
+
+ private:
+  int descriptor_ = -1;
+};
+
+// `parent` has the folder `from`, and `target` is `to`.
+void putBack(int parent, const std::string& from, int target, const std::string& to) {
+  const Subfolder source(parent, from);
+  if (!source.isOwn()) return;  // others say nothing about the user's files
   for (const plat::FoundFile& found : plat::Find(from + "*")) {
+    const char* name = found.name.c_str();
     if (found.directory && !found.link) {
-      putBack(from + found.name + "/", to + found.name + "/");
-    } else if (!plat::Rename((from + found.name).c_str(), (to + found.name).c_str())) {
+      const std::string below = to + found.name + "/";
+      putBack(source.descriptor(), from + found.name + "/", Subfolder(target, below).descriptor(),
+              below);
+    } else if (target < 0 || renameat(source.descriptor(), name, target, name) != 0) {
       dpgWarning(1, "The earlier file \"%s\" is now called \"%s\"\n", (to + found.name).c_str(),
                  (from + found.name).c_str());
     }
   }
   plat::Rmdir(from.c_str());  // when it is empty
+}
+
+void putBack(const std::string& from, const std::string& folder) {
+  const int descriptor = plat::Open(folder.c_str(), O_PATH | O_DIRECTORY);
+  if (descriptor < 0) return;
+  putBack(descriptor, from, descriptor, folder);
+  close(descriptor);
 }
 
 // In a locked folder.

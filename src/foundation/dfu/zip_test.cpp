@@ -188,6 +188,25 @@ TEST_F(dfuZip, EarlierFilesComeBack) {
   EXPECT_EQ(left, 2) << "with new.prt";
 }
 
+// Whoever may write into the folder can leave such files and links there.
+TEST_F(dfuZip, EarlierFilesOfOthersStayWhereTheyAre) {
+  if (geteuid() != 0) GTEST_SKIP() << "only root can give files away";
+  folder.write("home/keys", "mine");
+  folder.write("out/plain", "mine");
+  fs::create_directory_symlink("../home", out() + "/l");
+  for (const bool isOwn : {false, true}) {
+    SCOPED_TRACE(isOwn ? "the user's own, but a link leads out" : "a stranger's");
+    folder.write("out/.earlier_0/l/keys", "evil");
+    folder.write("out/.earlier_0/plain", "earlier");
+    const uid_t user = isOwn ? geteuid() : 65534;
+    ASSERT_EQ(chown((out() + "/.earlier_0").c_str(), user, user), 0);
+    dfuEarlierFilesRecover(out() + "/Lid.prt");
+    EXPECT_EQ(folder.read("home/keys"), "mine");
+    EXPECT_EQ(folder.read("out/plain"), isOwn ? "earlier" : "mine");
+    EXPECT_EQ(folder.read("out/.earlier_0/l/keys"), "evil");
+  }
+}
+
 TEST_F(dfuZip, EarlierFilesStayAwayWhileOthersLookForThem) {
   const pid_t other = fork();
   if (other == 0) {

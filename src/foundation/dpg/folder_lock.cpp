@@ -11,25 +11,32 @@
 #include "platform/plat/file.h"
 #include "platform/plat/time.h"
 
-int dpgFolderLock(const std::string& folder, int seconds) {
+bool dpgFileLock(int descriptor, int kind, const std::string& folder, int seconds) {
   constexpr int kPauseMs = 20;
-  const int lock = plat::Open(folder.c_str(), O_RDONLY | O_DIRECTORY);
   const int64_t end = plat::TickMs() + int64_t{seconds} * 1000;
   bool isWaiting = false;
-  while (lock >= 0 && flock(lock, LOCK_EX | LOCK_NB) != 0) {
+  while (flock(descriptor, kind | LOCK_NB) != 0) {
     const int error = errno;
     if (error == EINTR) continue;
     if (error != EWOULDBLOCK || plat::TickMs() >= end) {
-      close(lock);
       errno = error;
-      return -1;
+      return false;
     }
     if (!isWaiting) dpgPrint("Waiting for another job in %s\n", folder.c_str());
     isWaiting = true;
     dpgDriver.progressUpdate();
     plat::SleepMs(kPauseMs);
   }
-  return lock;
+  return true;
+}
+
+int dpgFolderLock(const std::string& folder, int seconds) {
+  const int lock = plat::Open(folder.c_str(), O_RDONLY | O_DIRECTORY);
+  if (lock < 0 || dpgFileLock(lock, LOCK_EX, folder, seconds)) return lock;
+  const int error = errno;
+  close(lock);
+  errno = error;
+  return -1;
 }
 
 void dpgFolderUnlock(int lock) {

@@ -1,6 +1,7 @@
 #include "foundation/dpg/message.h"
 
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include <cerrno>
 #include <string>
@@ -101,6 +102,21 @@ TEST_F(dpgMessageTest, ANumberedLogIsAlwaysAFileOfItsOwn) {
   dpgLogFileOpen((folder.path + "run").c_str(), DPG_LOG_NUMBERED);
   EXPECT_EQ(dpgLogFileNameGet(), folder.path + "run_21.log");
   EXPECT_FALSE(folder.has("elsewhere"));
+}
+
+TEST_F(dpgMessageTest, ALogFollowsNoLinkOfOthers) {
+  if (geteuid() != 0) GTEST_SKIP() << "only root can give links away";
+  folder.write("keys", "mine");
+  const std::string log = folder.path + "job.log";
+  std::filesystem::create_symlink("keys", log);
+  ASSERT_EQ(lchown(log.c_str(), 65534, 65534), 0);
+  EXPECT_EQ(dpgLogFileOpen(log.c_str(), 0), -1);
+  EXPECT_EQ(dpgLogFileOpen((">" + log).c_str(), 0), -1);
+  EXPECT_EQ(folder.read("keys"), "mine");
+  ASSERT_EQ(lchown(log.c_str(), geteuid(), getegid()), 0);
+  EXPECT_EQ(dpgLogFileOpen(log.c_str(), 0), 0) << "the user's own link";
+  dpgPrint("new");
+  EXPECT_EQ(folder.read("keys"), "new");
 }
 
 TEST_F(dpgMessageTest, ALineIsCutAtTheEndOfItsBuffer) {

@@ -425,7 +425,9 @@ dvfFile* dvfFileInit(const char* userRecipe, const char* sourceName, const char*
     dvfFileDelete(file);
     return nullptr;
   }
-  file->textureFormats = plat::Split(getText(file->recipe, "supportedTextureFormats"), ',');
+  std::string textureFormats = getText(file->recipe, "supportedTextureFormats");
+  std::erase(textureFormats, ' ');
+  file->textureFormats = plat::Split(textureFormats, ',');
   report(file);
   readUnits(file);
   dvfFileReadLodSettings(file);

@@ -172,6 +172,12 @@ TEST(dvfNaming, TexturesGetAFormatThatIsSupported) {
   EXPECT_EQ(take(dvfFileNameTexture(job.file, "x/y.bmp")), "y.png");
 }
 
+TEST(dvfNaming, TextureFormatsMayStandApart) {
+  dvfTestJob job("supportedTextureFormats=tif, png");
+  ASSERT_TRUE(job.open("frame.asm"));
+  EXPECT_EQ(take(dvfFileNameTexture(job.file, "x/y.png")), "y.png");
+}
+
 TEST(dvfNaming, AMissingModelIsReportedOnceAndMarked) {
   dvfTestJob job;
   ASSERT_TRUE(job.open("frame.asm"));

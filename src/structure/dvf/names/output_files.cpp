@@ -162,12 +162,15 @@ bool isTrusted(const struct stat& file, const std::string& path) {
          (stat(folderOf(path).c_str(), &folder) == 0 && !(folder.st_mode & S_ISVTX));
 }
 
+// "" for a file that is longer than any list: a sparse one would take all memory.
 std::string readAll(int descriptor) {
+  constexpr size_t kLongestList = 64 << 20;
   std::string text;
   char block[4096];
   lseek(descriptor, 0, SEEK_SET);
   for (ssize_t count; (count = read(descriptor, block, sizeof block)) > 0;) {
     text.append(block, static_cast<size_t>(count));
+    if (text.size() > kLongestList) return "";
   }
   return text;
 }
@@ -506,8 +509,9 @@ struct OutputFile {
   int number;
   dvfOutputKind kind;
   std::string name;
-  std::string path;  // in full, as the job spells it
-  std::string root;  // of a structure file: its model
+  std::string path;   // in full, as the job spells it
+  std::string root;   // of a structure file: its model
+  struct stat begun;  // as the writer finds it
 };
 
 class Folder {
@@ -516,7 +520,7 @@ class Folder {
   ~Folder() {
     if (descriptor_ < 0) return;
     const Undisturbed undisturbed;
-    removeStarted(list_, files_.size());
+    removeStarted(list_, static_cast<size_t>(lastNumber_));
     close(descriptor_);
     names_.close();
     if (slot_) slot_->files = -1;
@@ -528,17 +532,14 @@ class Folder {
 
   std::string add(dvfOutputKind kind, const std::string& name, const std::string& path,
                   const std::string& root) {
-    if ((descriptor_ < 0 && !begin()) || !writeAll(descriptor_, "\n")) {
+    struct stat begun;
+    if ((descriptor_ < 0 && !begin()) || !createStarted(&begun)) {
       dpgError(CANT_MOVE, 1, "Failed to write to %s: %s\n", path_.c_str(),
                plat::ErrorText(errno).c_str());
       return "";
     }
-    const int number = static_cast<int>(files_.size()) + 1;
-    files_.push_back({number, kind, name, path, root});
-    if (slot_) slot_->files = number;
-    const std::string started = startedName(list_, std::to_string(number));
-    unlink(started.c_str());  // a link that somebody has left there would lead the writer elsewhere
-    return started;
+    files_.push_back({lastNumber_, kind, name, path, root, begun});
+    return startedName(list_, std::to_string(lastNumber_));
   }
 
   // The file that was started last for `path`, or "".
@@ -595,6 +596,35 @@ class Folder {
   }
 
  private:
+  // An empty file under the next number that is free. The writer opens this one, and no link that
+  // somebody has left there to lead it elsewhere.
+  bool createStarted(struct stat* begun) {
+    for (;;) {
+      if (!writeAll(descriptor_, "\n")) return false;
+      lastNumber_++;
+      if (slot_) slot_->files = lastNumber_;
+      const std::string started = startedName(list_, std::to_string(lastNumber_));
+      unlink(started.c_str());  // fails for what others have in a folder like /tmp
+      const int file =
+          open(started.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_NOFOLLOW | O_CLOEXEC, 0666);
+      if (file < 0 && errno == EEXIST) continue;
+      if (file < 0) return false;
+      const timespec longAgo[2] = {};
+      futimens(file, longAgo);  // until the writer opens it; not every disk can keep that
+      const bool isKnown = fstat(file, begun) == 0;
+      close(file);
+      return isKnown;
+    }
+  }
+
+  // Whether the writer has made something of the file, be it empty.
+  static bool isWritten(const OutputFile& file, const std::string& started) {
+    struct stat info;
+    return lstat(started.c_str(), &info) == 0 && S_ISREG(info.st_mode) &&
+           (info.st_size > 0 || info.st_ino != file.begun.st_ino ||
+            info.st_mtime != file.begun.st_mtime);
+  }
+
   bool begin() {
     owner = getpid();
     const Undisturbed undisturbed;
@@ -680,7 +710,7 @@ class Folder {
   bool place(const OutputFile& file, const Names& own) {
     const std::string source = startedName(list_, std::to_string(file.number));
     const std::string target = path_ + file.name;
-    if (!isRegular(source)) {
+    if (!isWritten(file, source)) {
       if (file.kind == DVF_OUTPUT_FILE_EXTRA) return true;  // it couldn't be copied
       errno = ENOENT;                                       // somebody emptied the folder
       return fail(target);
@@ -718,6 +748,7 @@ class Folder {
   int descriptor_ = -1;  // of the list, locked; -1 until there is a file or a taken name
   dvfTakenNames names_;
   Leftovers* slot_ = nullptr;
+  int lastNumber_ = 0;  // of a started file
   std::vector<OutputFile> files_;
   std::vector<Step> steps_;
 };
@@ -805,7 +836,7 @@ bool writeShapeLists(dvfFile* file) {
     if (started.empty()) return false;
     std::string text = contents.root + '\0';
     for (const std::string& shape : contents.shapes) text += shape + '\0';
-    const int descriptor = open(started.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
+    const int descriptor = open(started.c_str(), O_WRONLY | O_TRUNC | O_NOFOLLOW | O_CLOEXEC);
     const bool written = descriptor >= 0 && writeAll(descriptor, text);
     if (written && close(descriptor) == 0) continue;
     dpgError(CANT_MOVE, 1, "Failed to write [%s]: %s\n", path.c_str(),

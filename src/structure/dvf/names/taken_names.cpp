@@ -14,23 +14,29 @@ void dvfTakenNamesLeave(int descriptor, const char* path) {
   close(descriptor);
 }
 
-void dvfTakenNames::open(const std::string& path) {
-  constexpr int kFlags = O_RDWR | O_CREAT | O_APPEND | O_CLOEXEC | O_NOFOLLOW;
+void dvfTakenNames::open(const std::string& path, int seconds) {
+  constexpr int kFlags = O_RDWR | O_CREAT | O_APPEND | O_CLOEXEC | O_NOFOLLOW | O_NONBLOCK;
   path_ = path;
   while (descriptor_ < 0) {
     const int descriptor = ::open(path.c_str(), kFlags, 0666);
     if (descriptor < 0) return;
-    int status;
-    while ((status = flock(descriptor, LOCK_SH)) != 0 && errno == EINTR) {}
     struct stat info;
-    const bool isKnown = status == 0 && fstat(descriptor, &info) == 0;
+    if (fstat(descriptor, &info) != 0 || !S_ISREG(info.st_mode)) {
+      ::close(descriptor);
+      return;
+    }
+    const std::string folder = path.substr(0, path.rfind('/') + 1);
+    const bool isLocked = dpgFileLock(descriptor, LOCK_SH, folder, seconds);
+    const bool isHeld = !isLocked && errno == EWOULDBLOCK;
+    const bool isKnown = isLocked && fstat(descriptor, &info) == 0;
     if (isKnown && info.st_nlink == 1) {
       descriptor_ = descriptor;
       return;
     }
     ::close(descriptor);
     if (isKnown && info.st_nlink > 1) return;  // it is another file, too, which stays as it is
-    if (status != 0) {                         // no locks here
+    if (isHeld) return;
+    if (!isLocked) {  // no locks here
       unlink(path.c_str());
       return;
     }

@@ -10,13 +10,17 @@
 #include <string>
 #include <unordered_map>
 
+#include "foundation/dpg/folder_lock.h"
+
 class dvfTakenNames {
  public:
   dvfTakenNames() = default;
   ~dvfTakenNames() { close(); }
   dvfTakenNames(const dvfTakenNames&) = delete;
 
-  void open(const std::string& path);  // without a file that can be locked every name is free
+  // Waits at most so long for a process that keeps others out. Without a regular file that can be locked
+  // every name is free.
+  void open(const std::string& path, int seconds = dpgLockSeconds);
   void close();
   int descriptor() const { return descriptor_; }
 

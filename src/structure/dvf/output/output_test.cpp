@@ -629,6 +629,33 @@ TEST(dvfFileMoveOutputs, AForeignListNamesNothingOutside) {
   EXPECT_EQ(file.read("precious"), "mine");
 }
 
+TEST(dvfFileMoveOutputs, AListOfEndlessLengthIsNotRead) {
+  dvfTestFile file;
+  file.write("out/frame.ol", "mine");
+  file.write("out/.unfinished_1", std::string("-\0frame.ol\0-\0", 13) + std::string(64 << 20, 'x') +
+                                      std::string("\0.\0", 3));
+  file.open("frame.asm");
+  EXPECT_EQ(file.read("out/frame.ol"), "mine");
+}
+
+// In a folder like /tmp nobody can remove what others have left under the name of a started file. A
+// folder can't be removed like a file either.
+TEST(dvfFileStartOutput, TakesAnotherNumberWhereSomethingStays) {
+  dvfTestFile file;
+  file.write("out/.unfinished_1_1/theirs", "");
+  const std::string path = dvfFileOutputPath(file.get(), "frame.ini", nullptr);
+  const std::string started = dvfFileStartOutput(file.get(), DVF_OUTPUT_FILE_TICKET, path);
+  EXPECT_TRUE(started.ends_with("/.unfinished_1_2")) << started;
+  EXPECT_TRUE(fs::is_regular_file(fs::symlink_status(started))) << "no link can take its place";
+  std::ofstream(started) << "new";
+  const std::string extra = dvfFileOutputPath(file.get(), "notes.txt", nullptr);
+  EXPECT_NE(dvfFileStartOutput(file.get(), DVF_OUTPUT_FILE_EXTRA, extra), "");
+  std::string mainOutput;
+  EXPECT_TRUE(dvfFileMoveOutputs(file.get(), &mainOutput));
+  EXPECT_EQ(file.read("out/frame.ini"), "new");
+  EXPECT_FALSE(file.temporary.has("out/notes.txt")) << "nobody wrote it";
+}
+
 // Whoever may write into the output folder can leave a list there.
 TEST(dvfFileMoveOutputs, DoesForOthersWhatTheyCouldDoThemselves) {
   if (geteuid() != 0) GTEST_SKIP() << "only root can give files away";
