@@ -30,12 +30,10 @@ json makeDisc(int edges) {
   const json mesh = {{"points", {{100, 0, 0}, {0, 100, 0}, {-100, 0, 0}}},
                      {"normals", {{0, 0, 1}, {0, 0, 1}, {0, 0, 1}}},
                      {"triangles", {{0, 1, 2}}}};
-  const json range = {-100, 100, -100, 100};
   for (const bool isReversed : {false, true}) {
     disc["faces"].push_back({{"id", isReversed ? 12 : 11},
                              {"surface", {{"plane", true}}},
                              {"reversed", isReversed},
-                             {"range", range},
                              {"contours", {isReversed ? against : along}},
                              {"mesh", mesh}});
   }
