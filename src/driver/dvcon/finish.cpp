@@ -177,7 +177,7 @@ void cleanUp(const dvfFile* file, bool succeeded) {
     dpgDirectoryRemoveTree(file->sourceOutputPath);
   }
   // It stays, or it is gone and another job may give a folder of its own the same name.
-  dvfFileFolderKeep(file, file->sourceOutputPath.get());
+  dvfFileFolderDisown(file, file->sourceOutputPath.get());
 }
 
 // The temporary folder into which the data management has brought the models of a package.

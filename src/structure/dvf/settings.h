@@ -152,7 +152,6 @@ struct dvfFileSettings {
   // Folders that didn't exist before this job. Clean-up removes only these.
   bool outputDirectoryMade;
   bool sourceOutputPathMade;
-  bool packageFolderMade;
 
   dvfRangeList skipList;
   dvfText copyrightFile;  // its text goes into every shape file

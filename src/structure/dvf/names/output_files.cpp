@@ -1036,7 +1036,7 @@ void dvfFileFolderOwn(const dvfFile* file, const std::string& path, bool withCon
   if (file->outputs) file->outputs->ownFolders.emplace_back(path, withContent);
 }
 
-void dvfFileFolderKeep(const dvfFile* file, const std::string& path) {
+void dvfFileFolderDisown(const dvfFile* file, const std::string& path) {
   dpgTemporaryUnmark(path);
   if (!file->outputs) return;
   std::erase_if(file->outputs->ownFolders, [&](const auto& own) { return own.first == path; });

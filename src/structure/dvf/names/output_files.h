@@ -86,8 +86,8 @@ const dvfOutputPlace* dvfFilePlaceFind(const dvfFile* file, const dvfSource* mod
 // or only if there is no file in it.
 void dvfFileFolderOwn(const dvfFile* file, const std::string& path, bool withContent);
 
-// Such a folder stays after all.
-void dvfFileFolderKeep(const dvfFile* file, const std::string& path);
+// Ends that: the folder shall stay after all, or it is gone and its name may soon be another job's.
+void dvfFileFolderDisown(const dvfFile* file, const std::string& path);
 
 // ---- Signals
 
