@@ -5,6 +5,7 @@
 #include <random>
 #include <vector>
 
+#include "ratios.h"
 #include "toolkit/memory/array.h"
 
 namespace {
@@ -91,3 +92,9 @@ BENCHMARK(appendToArray<Point>)->Arg(100)->Arg(10000)->Arg(1000000);
 BENCHMARK(appendBytes<Point>)->Arg(100)->Arg(10000)->Arg(1000000);
 
 }  // namespace
+
+int main(int argc, char** argv) {
+  return runWithRatios(argc, argv,
+                       {{"appendBytes<int>", "appendToVector<int>", 3},
+                        {"appendBytes<Point>", "appendToVector<Point>", 3}});
+}

@@ -1,7 +1,8 @@
 // Exact faces with many edges, in whole conversions with the stand-in host in this process.
 //
-// The aim: ten times the edges take at most twelve times as long. Times are those of the processor, without the reading
-// of the model files.
+// The aim: ten times the edges take at most twelve times as long. They take ten times as many instructions; what goes
+// beyond in time is memory that the caches no longer hold. Times are those of the processor, without the reading of the
+// model files.
 #include <benchmark/benchmark.h>
 
 #include <cmath>
@@ -10,6 +11,7 @@
 #include <string>
 
 #include "conversion.h"
+#include "ratios.h"
 
 namespace {
 
@@ -65,3 +67,8 @@ BENCHMARK(contours)
     ->Arg(100000);
 
 }  // namespace
+
+int main(int argc, char** argv) {
+  return runWithRatios(argc, argv,
+                       {{"contours/100000/manual_time", "contours/10000/manual_time", 12}});
+}

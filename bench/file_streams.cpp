@@ -7,6 +7,7 @@
 #include <fstream>
 #include <string>
 
+#include "ratios.h"
 #include "toolkit/streams/file.h"
 
 namespace {
@@ -111,3 +112,7 @@ void ofstreamAlone(benchmark::State& state) {
 BENCHMARK(ofstreamAlone)->Unit(benchmark::kMillisecond);
 
 }  // namespace
+
+int main(int argc, char** argv) {
+  return runWithRatios(argc, argv, {{"lines", "getlineAlone", 2}, {"binary", "readAlone", 1.6}});
+}

@@ -1,14 +1,15 @@
 // Locks beside those of the standard library.
 //
 // The aims: a light lock that nobody else wants takes at most twice as long as std::mutex, a call-once that is
-// done no longer than std::call_once. A mutex of the thread library knows its owner and takes four times as long, one of
-// the system ten times, since a thread can wait for it together with other things. The last ones are shared by threads
-// that read 19 times out of 20.
+// done no longer than std::call_once. A mutex of the thread library also knows its owner. One of the system costs more,
+// since a thread can wait for it together with other things: each call takes the lock of the handles. The last ones are
+// shared by threads that read 19 times out of 20.
 #include <benchmark/benchmark.h>
 
 #include <mutex>
 #include <shared_mutex>
 
+#include "ratios.h"
 #include "toolkit/core/lock.h"
 #include "toolkit/core/once.h"
 #include "toolkit/core/rwlock.h"
@@ -92,3 +93,9 @@ BENCHMARK_TEMPLATE(readMostly, btkSRWLock)->Threads(1)->Threads(8)->UseRealTime(
 BENCHMARK_TEMPLATE(readMostly, btkReRWLock)->Threads(1)->Threads(8)->UseRealTime();
 
 }  // namespace
+
+int main(int argc, char** argv) {
+  return runWithRatios(argc, argv,
+                       {{"mutexOfThreads", "lockAndUnlock<std::mutex>", 1.5},
+                        {"mutexOfTheSystem", "lockAndUnlock<std::mutex>", 3}});
+}

@@ -7,6 +7,7 @@
 #include <cstdlib>
 #include <string>
 
+#include "ratios.h"
 #include "toolkit/files/stream.h"
 
 namespace {
@@ -167,3 +168,7 @@ void iconvAlone(benchmark::State& state) {
 BENCHMARK(iconvAlone)->Unit(benchmark::kMillisecond);
 
 }  // namespace
+
+int main(int argc, char** argv) {
+  return runWithRatios(argc, argv, {{"bytes", "getcAlone", 2}, {"writingBytes", "putcAlone", 2}});
+}

@@ -11,6 +11,7 @@
 #include <fstream>
 #include <string>
 
+#include "ratios.h"
 #include "toolkit/files/stream.h"
 
 namespace {
@@ -59,3 +60,7 @@ BENCHMARK(saveNext)->Arg(1000)->Arg(10000)->Iterations(500)->Unit(benchmark::kMi
 BENCHMARK(saveNextByCalls)->Arg(1000)->Arg(10000)->Iterations(500)->Unit(benchmark::kMicrosecond);
 
 }  // namespace
+
+int main(int argc, char** argv) {
+  return runWithRatios(argc, argv, {{"saveNext", "saveNextByCalls", 2}});
+}

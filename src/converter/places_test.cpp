@@ -1,6 +1,5 @@
 // Settings that decide where files lie, two at a time: whatever a structure file names must be there.
 
-#include <regex>
 #include <set>
 
 #include "converter/test_host.h"
@@ -43,10 +42,12 @@ class Places : public HostRun {
       if (file.string().find("zokksz") != std::string::npos) faults += file.string() + " is left\n";
       if (file.extension() != ".kss") continue;
       const std::string text = folder_.read(fs::relative(file, folder_.path));
-      const std::regex name("file_name=\"([^\"]+)\"");
-      for (std::sregex_iterator found(text.begin(), text.end(), name), end; found != end; ++found) {
-        const fs::path target = (file.parent_path() / (*found)[1].str()).lexically_normal();
-        if (!fs::exists(target)) faults += file.string() + " names " + (*found)[1].str() + "\n";
+      const std::string start = "file_name=\"";
+      for (size_t at = text.find(start); at != std::string::npos; at = text.find(start, at)) {
+        at += start.size();
+        const std::string name = text.substr(at, text.find('"', at) - at);
+        const fs::path target = (file.parent_path() / name).lexically_normal();
+        if (!fs::exists(target)) faults += file.string() + " names " + name + "\n";
         if (target.extension() == ".ol") shapes.insert(target);
       }
     }

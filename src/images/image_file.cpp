@@ -16,6 +16,8 @@
 
 namespace {
 
+using namespace std::string_view_literals;
+
 struct Format {
   int (*load)(dpiImageFile* file);
   int (*save)(dpiImageFile* target, const dpiImageFile* source);
@@ -64,6 +66,50 @@ std::unique_ptr<dpiImageFile> openToRead(const char* name) {
   return nullptr;
 }
 
+// How pictures begin, also those of formats that nobody reads here. A '?' stands for any byte.
+constexpr std::string_view kPictureMarks[] = {
+    "GIF8"sv,
+    "\x89PNG\r\n\x1A\n"sv,
+    "\xFF\xD8\xFF"sv,              // JPEG
+    "\0\0\0\x0CjP  "sv,            // JPEG 2000
+    "BM????\0\0\0\0"sv,            // BMP
+    "\x28\0\0\0????????\x01\0"sv,  // DIB: a BMP file without its first header
+    "II*\0"sv,                     // TIFF
+    "MM\0*"sv,                     // TIFF
+    "\x0A?\x01\x01"sv,
+    "\x0A?\x01\x02"sv,
+    "\x0A?\x01\x04"sv,
+    "\x0A?\x01\x08"sv,  // PCX
+    "\x01\xDA"sv,       // SGI
+    "KVR-VTX2"sv,
+    "KVR-BSL2"sv,
+    "\xFF\xFF\xFF\xFF"sv,  // tx3
+    "RIFF????WEBP"sv,
+    "8BPS"sv,  // PSD
+    "DDS "sv,
+    "\x76\x2F\x31\x01"sv,  // OpenEXR
+    "#?RADIANCE"sv,
+    "P5\n"sv,
+    "P6\n"sv,  // PNM
+};
+
+int refuseFormat(const char* name) {
+  return dpgError(6023, 1, "File [%s] is an unrecognised file format\n", name);
+}
+
+bool beginsLikePicture(dfuFile* stream) {
+  std::string start;
+  for (int byte; start.size() < 16 && (byte = dfuFileReadChar(stream)) >= 0;) {
+    start += static_cast<char>(byte);
+  }
+  return std::any_of(
+      std::begin(kPictureMarks), std::end(kPictureMarks), [&](std::string_view mark) {
+        return start.size() >= mark.size() &&
+               std::equal(mark.begin(), mark.end(), start.begin(),
+                          [](char wanted, char found) { return wanted == '?' || wanted == found; });
+      });
+}
+
 }  // namespace
 
 dpiImageFile::dpiImageFile(const char* fileName) : name(fileName) {
@@ -104,18 +150,19 @@ bool dpiImageFileCheck(const char* name) {
   dpiInit();
   const int32_t type = dpiFileTypeFromExtension(name);
   std::unique_ptr<dpiImageFile> file;
-  if (type == DPI_FILE_PNG) {
-    file = openToRead(name);
-    return file && dpiPngCheck(file.get());
+  if (type != DPI_FILE_UNKNOWN && kFormats[type].load) {
+    return dpiImageFileLoad(name, &file, DPI_ACCEPT_ALL) == 0;
   }
-  if (type == DPI_FILE_UNKNOWN || !kFormats[type].load) return true;
-  return dpiImageFileLoad(name, &file, DPI_ACCEPT_ALL) == 0;
+  file = openToRead(name);
+  if (!file) return false;
+  if (type == DPI_FILE_PNG) return dpiPngCheck(file.get());
+  if (beginsLikePicture(file->stream)) return true;
+  refuseFormat(name);
+  return false;
 }
 
 int32_t dpiImageFileIdentify(dfuFile* stream) {
-  const auto refuse = [stream] {
-    return dpgError(6023, 1, "File [%s] is an unrecognised file format\n", stream->name);
-  };
+  const auto refuse = [stream] { return refuseFormat(stream->name); };
   std::string start;
   while (start.size() < 8) {
     const int byte = dfuFileReadChar(stream);

@@ -65,7 +65,7 @@ bool dpiFileTypeIsWritten(int32_t type);
 bool dpiImageFileIsPng(const char* name);
 
 // For a picture that is passed on as it is. False, after a report, when it can't be read as what
-// its name says. Kinds that are known by name only pass.
+// its name says, or doesn't begin like any known picture when nobody here reads its kind.
 bool dpiImageFileCheck(const char* name);
 
 // ---- In single steps

@@ -184,7 +184,10 @@ TEST(dpiImageFile, ChecksPicturesThatAreCopied) {
       {"a.png", whole.substr(0, whole.size() - 12), "a.png] is damaged\n"},
       {"a.png", "oak", "a.png] is no PNG picture\n"},
       {"a.bmp", "oak", "a.bmp] is an unrecognised file format\n"},
-      {"a.pcx", "oak", ""},  // nobody can tell
+      {"a.pcx", "oak", "a.pcx] is an unrecognised file format\n"},
+      {"a.pcx", {'\x0A', 5, 1, 8, 0}, ""},
+      {"a.tiff", {'I', 'I', '*', '\0', 8}, ""},
+      {"keys.txt", "oak", "keys.txt] is an unrecognised file format\n"},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name + std::to_string(c.bytes.size()));

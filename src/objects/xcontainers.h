@@ -19,17 +19,22 @@ class xbasicdictionary : public xtyped<xbasicdictionary<T>, xtcdictionary<T>> {
 };
 
 // ---- Attributes of structures, as xrttistruct::getAllAttrs collects them
+//
+// Like the descriptors of types, neither class is counted.
 
 class xrttiattrobject : public xtyped<xrttiattrobject, xobject> {
  public:
-  static const xrtti& rtti();  // "xrttiattr"
-  explicit xrttiattrobject(const xrttiattr& row) : attribute(row) {}
+  static const xrtti& rtti();                        // "xrttiattr"
+  static xrttiattrobject* of(const xrttiattr& row);  // always the same one, which nobody deletes
 
   const xrttiattr& attribute;
+
+ private:
+  explicit xrttiattrobject(const xrttiattr& row) : attribute(row) {}
 };
 
 class xrttiattrseq : public xtyped<xrttiattrseq, xtcsequence<xrchandle<xrttiattrobject>>> {
  public:
   static const xrtti& rtti();
-  static xrchandle<xrttiattrseq> create() { return xnew<xrttiattrseq>(); }
+  static xrttiattrseq* create() { return new xrttiattrseq; }  // the caller's, until xdestroy
 };

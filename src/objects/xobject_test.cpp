@@ -166,6 +166,8 @@ TEST(xrtti, FindsTheFrameworksTypes) {
     const xrtti* type = xrtti::Find(name);
     ASSERT_TRUE(type);
     EXPECT_STREQ(type->name(), name);
+    const bool isDescriptor = std::string_view(name).starts_with("xrtti");
+    EXPECT_FALSE(isDescriptor && type->isRefCounted());
   }
   EXPECT_FALSE(xrtti::Find("ciplib::Xnull"));
 }
@@ -194,11 +196,12 @@ TEST(xrtti, AttributesAreReadByName) {
   EXPECT_FALSE(type.findAttr("Number", false));
   EXPECT_EQ(type.findAttr("Number", true)->getValue(leaf), xany(7));
   EXPECT_TRUE(type.findAttr("Next", true)->getValue(leaf).isNil());
-  const auto all = type.getAllAttrs(true);
+  xrttiattrseq* all = type.getAllAttrs(true);
   ASSERT_EQ(all->getarraysize(), 4);
   EXPECT_EQ(all->get(3)->attribute.getName(), "Size");
   const xany last = xrttiAs<xrttisequence>(*xrtti::Find("xrttiattrseq")).getElement(all, 3);
   EXPECT_EQ(static_cast<xobject*>(last)->getTypeName(), "xrttiattr");
+  all->xdestroy();
   EXPECT_EQ(thrownBy([] { xrttiAs<xrttistruct>(xobject::rtti()); })->getTypeName(),
             "ciplib::XTypeMismatch");
 }

@@ -200,9 +200,9 @@ std::vector<const xrttiattr*> xrttistruct::attributesWithBases() const {
   return all;
 }
 
-xrchandle<xrttiattrseq> xrttistruct::getAllAttrs(bool withBases) const {
-  const xrchandle<xrttiattrseq> all = xrttiattrseq::create();
-  const auto add = [&](const xrttiattr& row) { all->append(xnew<xrttiattrobject>(row)); };
+xrttiattrseq* xrttistruct::getAllAttrs(bool withBases) const {
+  xrttiattrseq* all = xrttiattrseq::create();
+  const auto add = [&](const xrttiattr& row) { all->append(xrttiattrobject::of(row)); };
   if (withBases) {
     for (const xrttiattr* attribute : attributesWithBases()) add(*attribute);
   } else {
@@ -284,8 +284,17 @@ const xrtti& xrtti::rtti() {
 }
 
 const xrtti& xrttiattrobject::rtti() {
-  static constexpr xrttistruct type("xrttiattr", {}, {});
+  static constexpr xrttistruct type("xrttiattr", {}, {}, false);
   return type;
+}
+
+xrttiattrobject* xrttiattrobject::of(const xrttiattr& row) {
+  static std::mutex lock;
+  static auto& objects = *new std::map<const xrttiattr*, xrttiattrobject*>;
+  const std::lock_guard guard(lock);
+  xrttiattrobject*& object = objects[&row];
+  if (!object) object = new xrttiattrobject(row);
+  return object;
 }
 
 #define X_DESCRIPTOR(name, base)                                \
@@ -306,6 +315,6 @@ X_DESCRIPTOR(xrttiunion, xrttiobject)
 
 const xrtti& xrttiattrseq::rtti() {
   static constexpr xrttisequence type("xrttiattrseq", xrttiOf<xrttiattrobject>, false,
-                                      xseqLength<xrttiattrseq>, xseqElement<xrttiattrseq>);
+                                      xseqLength<xrttiattrseq>, xseqElement<xrttiattrseq>, false);
   return type;
 }

@@ -164,7 +164,7 @@ class xrttistruct : public xtyped<xrttistruct, xrttiobject> {
   const xrttiattr* findAttr(const char* name, bool searchBases) const;
   // Those of the bases come first.
   std::vector<const xrttiattr*> attributesWithBases() const;
-  xrchandle<xrttiattrseq> getAllAttrs(bool withBases) const;
+  xrttiattrseq* getAllAttrs(bool withBases) const;  // a new one, until xdestroy
 
  private:
   std::span<const xrttiattr> attributes_;

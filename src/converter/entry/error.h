@@ -24,4 +24,5 @@ enum dtarnError : int32_t {
   DTARN_ERROR_VISIT = 56415,
   DTARN_ERROR_MODEL_STAYS = 56416,  // another one would have to take its place
   DTARN_ERROR_NO_CHANGED_MODEL = 56417,
+  DTARN_ERROR_NAME_TAKEN = 56418,
 };

@@ -103,14 +103,7 @@ int loadModel(dtarnFile* job, const char* representation) {
   if (status != 0) return status;
   if (!model->model) return ZEM_TK_GENERAL_ERROR;
 
-  int modelType = 0;
-  if (ZemMdlTypeGet(model->model, &modelType) == 0) model->modelType = modelType;
-  reportRetrievalErrors(model);
-  if (dpgErrors.jobFailed || !dtarnLocaleCheck(job) || dpgErrors.jobFailed) {
-    return ZEM_TK_GENERAL_ERROR;
-  }
-  readFeatures(job);
-  return ZEM_TK_NO_ERROR;
+  return dtarnLoadedModelRead(job) ? ZEM_TK_NO_ERROR : ZEM_TK_GENERAL_ERROR;
 }
 
 bool enterDirectory(const dtarnFile* job) {
@@ -165,6 +158,16 @@ bool dtarnFileTypeIsLoadable(int32_t fileType) {
 bool dtarnFileTypeIsDrawing(int32_t fileType) {
   return fileType == ZEM_MDL_DRAWING || fileType == ZEM_MDL_LAYOUT || fileType == ZEM_MDL_DWGFORM ||
          fileType == ZEM_MDL_DIAGRAM;
+}
+
+bool dtarnLoadedModelRead(dtarnFile* job) {
+  dtarnModel* model = job->model;
+  int modelType = 0;
+  if (ZemMdlTypeGet(model->model, &modelType) == 0) model->modelType = modelType;
+  reportRetrievalErrors(model);
+  if (dpgErrors.jobFailed || !dtarnLocaleCheck(job) || dpgErrors.jobFailed) return false;
+  readFeatures(job);
+  return true;
 }
 
 bool dtarnSessionSourceSave(dtarnFile* job) {

@@ -9,6 +9,10 @@ struct dtarnFile;
 // failed, which has been reported.
 int dtarnFileConvertLoad(dtarnFile* job);
 
+// Reads what the conversion needs to know of the job's model, which is in session: its type and features.
+// False when the job failed, which has been reported: parts of the model are missing, for example.
+bool dtarnLoadedModelRead(dtarnFile* job);
+
 // Saves the sources of a model that is in session. A job that wants nothing else has no model afterwards.
 // False when the job failed, which has been reported.
 bool dtarnSessionSourceSave(dtarnFile* job);

@@ -158,7 +158,8 @@ const char* dtarnStringGetTrailingNumber(const char* text) { return dpgFileNameV
 std::string dtarnFileNameLowered(const std::string& directory, const std::string& name) {
   const std::string lowered = dpgLowered(name);
   const std::string path = plat::LinuxPath(directory + name);
-  const bool isKept = lowered != name && plat::ExistingVersion(path).starts_with(path) &&
+  const std::string_view beforeExtension = std::string_view(path).substr(0, path.rfind('.') + 1);
+  const bool isKept = lowered != name && plat::ExistingVersion(path).starts_with(beforeExtension) &&
                       plat::HasOtherSpelling(path);
   return isKept ? name : lowered;
 }

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "converter/entry/annotation.h"
+#include "platform/plat/test_folder.h"
 
 namespace {
 
@@ -20,6 +21,23 @@ TEST(dtarnNames, FindsAVersionOnlyAtTheEnd) {
     SCOPED_TRACE(c.text);
     EXPECT_STREQ(dtarnStringGetTrailingNumber(c.text), c.version);
   }
+}
+
+TEST(dtarnNames, KeepTheirSpellingBesideAnotherFileOfThatName) {
+  const TestFolder folder;
+  for (const char* name : {"deck.prt", "DECK.PRT", "Post.prt", "roof.prt.1", "ROOF.prt.2"}) {
+    folder.write(name, "");
+  }
+  const struct {
+    const char* name;
+    const char* lowered;
+  } cases[] = {
+      {"DECK.prt", "DECK.prt"},  // the host tells the extension in lower case
+      {"deck.prt", "deck.prt"},
+      {"Post.prt", "post.prt"},
+      {"ROOF.prt", "ROOF.prt"},
+  };
+  for (const auto& c : cases) { EXPECT_EQ(dtarnFileNameLowered(folder.path, c.name), c.lowered); }
 }
 
 TEST(dtarnNames, KnowsFileTypesByExtension) {

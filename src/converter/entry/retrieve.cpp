@@ -253,6 +253,23 @@ int dtarnAssemblyRetrieveBare(const char16_t* name, int fileType, ZemMdl* assemb
   return status == 0 && !*assembly ? ZEM_TK_GENERAL_ERROR : status;
 }
 
+int dtarnRepresentationUse(const dtarnFile* job, const char* name) {
+  const ZemMdl model = job->model->model;
+  // Those two are all components with less of each.
+  const bool isWhole =
+      dpgStricmp(name, "Graphics Rep") == 0 || dpgStricmp(name, "Geometry Rep") == 0;
+  if (*name && !isWhole) {
+    ZemSimprep wanted = {};
+    int status = ZemSimprepInit(dtarnWide(name).c_str(), -1, model, &wanted);
+    if (status == 0) status = ZemSimprepActivate(model, &wanted);
+    if (status != 0) return status;
+  }
+  dtarnState.simprepNamed = true;
+  keepRepresentation(job->model);
+  promoteGraphics(job);
+  return ZEM_TK_NO_ERROR;
+}
+
 int dtarnModelRetrieve(dtarnFile* job, const char* representation) {
   dtarnSessionNote(job);
   const int status = retrieve(job, representation);

@@ -8,6 +8,10 @@ struct dtarnFile;
 // An assembly without its components. 0, or the host's status.
 int dtarnAssemblyRetrieveBare(const char16_t* name, int fileType, ZemMdl* assembly);
 
+// Makes the job convert its assembly, which is in session, in the simplified representation `name`. An
+// empty name stands for the active one. 0, or the host's status.
+int dtarnRepresentationUse(const dtarnFile* job, const char* name);
+
 // ---- Inside the entry: the job's model
 
 // In place of the host's status: the message says more.

@@ -280,33 +280,42 @@ TEST_F(Content, ThingsNameTheirLayers) {
   EXPECT_THAT(layers[0], HasSubstr(": Hidden Items"));
 }
 
-TEST_F(Content, FormatsThatShowHiddenLayersSaySoOnce) {
-  model("part.prt", std::string("{") + kBlock + R"(,
-    "layers": [{"id": 70, "name": "TOOLS", "status": "hidden", "items": ["solid"]}]})");
-  for (const auto& [settings, isShown] :
-       {std::pair("", false), {"adapter/outputMockup=700\n", true}}) {
-    recipe(std::string("adapter/attrFlag/Layer=4\n") + settings);
-    ASSERT_EQ(convert("part.prt"), 0) << messages_;
-    const size_t first = messages_.find("What layers of PART.PRT hide is visible");
-    EXPECT_EQ(first != std::string::npos, isShown) << messages_;
-    EXPECT_EQ(messages_.find("hide is visible", first + 30), std::string::npos);
-  }
-}
-
-TEST_F(Content, OneWarningOfHiddenLayersIsEnoughForAJob) {
+// Whether or not the files shall name the layers.
+TEST_F(Content, FormatsThatShowHiddenLayersSaySoOnceInAJob) {
   for (const char* name : {"a.prt", "b.prt"}) {
     model(name, std::string("{") + kBlock + R"(,
       "layers": [{"id": 70, "name": "TOOLS", "status": "hidden", "items": ["solid"]}]})");
   }
+  model("shown.prt", std::string("{") + kBlock + R"(,
+    "layers": [{"id": 70, "name": "TOOLS", "items": ["solid"]}]})");
   model("pair.asm",
         R"({"components": [{"id": 7, "model": "a.prt"}, {"id": 8, "model": "b.prt"}]})");
-  recipe("adapter/attrFlag/Layer=4\nadapter/outputMockup=700\nadapter/conversionMode=2\n");
-  for (const char* job : {"first", "second"}) {
-    SCOPED_TRACE(job);
-    ASSERT_EQ(convert("pair.asm"), 0) << messages_;
-    const size_t first = messages_.find("hide is visible");
-    ASSERT_NE(first, std::string::npos) << messages_;
-    EXPECT_EQ(messages_.find("hide is visible", first + 1), std::string::npos) << messages_;
+  const struct {
+    const char *model, *settings;
+    bool isTold;
+  } cases[] = {
+      {"pair.asm", "", false},
+      {"pair.asm", "adapter/outputKStel=2000\n", false},
+      {"pair.asm", "adapter/outputKStel=500\n", true},
+      {"pair.asm", "adapter/outputKStel=2000\nadapter/outputAsciiOL=1\n", true},
+      {"pair.asm", "adapter/outputMockup=700\n", true},
+      {"pair.asm", "adapter/outputMockup=700\nadapter/conversionMode=2\n", true},
+      {"pair.asm", "adapter/outputQAVConnect=1\n", true},
+      {"pair.asm", "adapter/outputDrawing=1\nadapter/generateDrawingFromShape=1\n", true},
+      {"pair.asm", "adapter/outputMockup=700\nadapter/convInvisibleLayer=0\n", false},
+      {"a.prt", "adapter/outputMockup=700\n", true},
+      {"shown.prt", "adapter/outputMockup=700\n", false},
+  };
+  for (const auto& c : cases) {
+    for (const char* layers : {"", "adapter/attrFlag/Layer=5\n"}) {
+      SCOPED_TRACE(std::string(c.model) + " " + c.settings + layers);
+      recipe(std::string(c.settings) + layers);
+      ASSERT_EQ(convert(c.model), 0) << messages_;
+      const size_t first = messages_.find("Bodies on hidden layers are visible");
+      EXPECT_EQ(first != std::string::npos, c.isTold) << messages_;
+      const size_t second = c.isTold ? messages_.find("hidden layers", first + 20) : first;
+      EXPECT_EQ(second, std::string::npos) << messages_;
+    }
   }
 }
 

@@ -167,13 +167,18 @@ bool dtarnFileLayerAttrAddItem(dtarnFile* job, const ZemModelitem* item, int32_t
   return false;
 }
 
+bool dtarnFileShowsHiddenLayers(const dtarnFile* job) {
+  return job->convInvisibleLayer && !dvfFileHidesLayers(job->file);
+}
+
 bool dtarnFileTakesItem(dtarnFile* job, bool isShown) {
   if (isShown || !job->convInvisibleLayer) return isShown;
-  if (!dvfFileHidesLayers(job->file) && !std::exchange(dtarnState.hiddenLayersAreTold, true)) {
-    dpgWarning(1,
-               "What layers of %s hide is visible, since not all files of the result can hide it: "
-               "convInvisibleLayer=0 leaves it out\n",
-               job->model->fileName.c_str());
+  if (dtarnFileShowsHiddenLayers(job) && !std::exchange(dtarnState.hiddenLayersAreTold, true)) {
+    dpgWarning(
+        1,
+        "Bodies on hidden layers are visible, such as that of %s, since not all files of the "
+        "result can hide them: convInvisibleLayer=0 leaves them out\n",
+        job->model->fileName.c_str());
   }
   return true;
 }

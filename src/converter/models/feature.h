@@ -29,6 +29,9 @@ bool dtarnFileFeatureGroupShown(dtarnFile* job, const ZemModelitem* feature, boo
 // warning says so, once in a job.
 bool dtarnFileTakesItem(dtarnFile* job, bool isShown);
 
+// Whether some file of the job will show what is on hidden layers, because its format knows none.
+bool dtarnFileShowsHiddenLayers(const dtarnFile* job);
+
 // What the feature hangs on: the head of its group, else the leader of its pattern. False when there is
 // neither.
 bool dtarnFeatureGetLeader(const ZemFeature* feature, ZemFeature* leader);

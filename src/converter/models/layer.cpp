@@ -14,6 +14,7 @@
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "converter/models/attributes.h"
+#include "converter/models/feature.h"
 #include "converter/models/passes.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/hash.h"
@@ -232,8 +233,13 @@ int findName(const std::string& value, std::initializer_list<const char*> names)
 
 int dtarnModelConvertLayers(dtarnFile* job) {
   dtarnModel* model = job->model;
-  if (!model->model || model->unplaced ||
-      (dtarnAttributeFlags(job, DTARN_ATTR_LAYER) == 0 && job->convInvisibleLayer)) {
+  if (!model->model || model->unplaced) return 0;
+  if (dtarnAttributeFlags(job, DTARN_ATTR_LAYER) == 0 && job->convInvisibleLayer) {
+    // No file names the layers. Those of a part are read all the same when the format would show what
+    // they hide, so that dtarnFileTakesItem can warn.
+    if (model->modelType == ZEM_MDL_PART && dtarnFileShowsHiddenLayers(job)) {
+      ZemMdlLayerVisit(model->model, dtarnModelLayerVisitAction, nullptr, job);
+    }
     return 0;
   }
   if (ZemMdlLayerVisit(model->model, dtarnModelLayerVisitAction, nullptr, job) ==

@@ -18,9 +18,11 @@
 #include "converter/entry/error.h"
 #include "converter/entry/file.h"
 #include "converter/entry/job.h"
+#include "converter/entry/load.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "converter/entry/options.h"
+#include "converter/entry/retrieve.h"
 #include "converter/entry/session.h"
 #include "converter/entry/source_files.h"
 #include "converter/entry/work_folder.h"
@@ -83,6 +85,7 @@ class Outputs {
     }
     visit<&Outputs::make>();
     if (file_->outputs[DDPL_OUTPUT_KSTEL] > 0) {
+      warnOfModelsResult();
       dtarnSourceSave(job_);
       file_->structureFile = std::exchange(job_->file, nullptr);
       return;
@@ -197,6 +200,26 @@ class Outputs {
     return status;
   }
 
+  // A changed product that keeps the model's name takes the place of the model's own result.
+  void warnOfModelsResult() const {
+    const ddplComponent* head = file_->model;
+    const std::string modelFile = dtarnDplSource(head->location).fileName();
+    const bool hasOwnName = dpgStricmp(dtarnDplFileName(head).c_str(), modelFile.c_str()) != 0;
+    if (hasOwnName || *dpgEmptyIfNull(file_->outputName) || !holdsChanges(head)) return;
+    const dvfFile* file = job_->file;
+    std::string result = dvfFileOutputPath(file, file->outputName, "kss");
+    if (file->packageDirectory) {
+      const dpgOwned<char> package(
+          dpgFileNameBuild(file->packageDirectory, file->outputName, "ksz"));
+      result = package.get();
+    }
+    if (!dpgFileExists(result.c_str())) return;
+    dpgWarning(1,
+               "%s is replaced, which may show the model without these changes: give the product a "
+               "name of its own (dst)\n",
+               result.c_str());
+  }
+
   // ---- The models' own files
 
   bool backUp(const ddplComponent* component) {
@@ -229,6 +252,14 @@ class Outputs {
       const ddplState* states = child->states;
       const auto kept = std::count(states, states + child->idCount, DDPL_STATE_NORMAL);
       if (child->destination || kept < child->idCount) return true;
+    }
+    return false;
+  }
+
+  static bool holdsChanges(const ddplComponent* component) {
+    if (isChanged(component)) return true;
+    for (const ddplComponent* child = component->children; child; child = child->next) {
+      if (holdsChanges(child)) return true;
     }
     return false;
   }
@@ -463,6 +494,20 @@ void allowRenames() {
   }
 }
 
+// Shows an assembly in the representation that the description or the recipe names. `isActive` says that it
+// was loaded in it. False after a report.
+bool chooseRepresentation(const dtarnFile* job, bool isActive) {
+  dtarnState.simprepNamed = false;
+  const dtarnModel* model = job->model;
+  const char* name = job->file->rootSource ? dpgEmptyIfNull(job->file->rootSource->form) : "";
+  if (!*name || !dtarnModelIsAssembly(model)) return true;
+  const int status = dtarnRepresentationUse(job, isActive ? "" : name);
+  if (status == 0) return true;
+  dpgError(56054, 1, "Failure to retrieve component %s simp-rep %s\n", model->modelName.c_str(),
+           name);
+  return false;
+}
+
 // The context of the head's conversion, with its model.
 dtarnFile* createJob(const ddplFile* file) {
   const ddplComponent* head = file->model;
@@ -481,10 +526,14 @@ dtarnFile* createJob(const ddplFile* file) {
   if (!job) return nullptr;
   dtarnModel* model = job->model;
   model->model = model->secondModel = model->path.owner = static_cast<ZemMdl>(head->client);
-  ZemMdlTypeGet(model->model, &model->modelType);
   if (model->mode == DTARN_MODE_MINIMUM) model->mode = DTARN_MODE_COMPONENT;
-  if (dtarnModelIsAssembly(model)) dtarnAssemblyTestForFeature(job);
-  dtarnState.simprepNamed = !source.form.empty();
+  if ((job->textureFlags & DTARN_TEXTURE_MODIFY_PATH) && !model->directory.empty()) {
+    dtarnTexturePathSet(model->directory.c_str());
+  }
+  if (!dtarnLoadedModelRead(job) || !chooseRepresentation(job, !source.form.empty())) {
+    dtarnFileFree(job);
+    return nullptr;
+  }
   job->convDrawingModels = 0;
   if (job->convCables && dtarnThickCablesEnable() == -1) {
     dpgWarning(1, "Action Load: Failed to enable thick cables\n");

@@ -132,6 +132,60 @@ TEST_F(Products, SayWhichFileWasMade) {
   }
 }
 
+TEST_F(Products, MayKeepTheNamesOfTheirModels) {
+  const auto order = [this](const char* names, const char* component,
+                            const char* action = "KSTEL") {
+    return convert(std::string("<model><reqaction name=\"") + action + "\"/>" + names +
+                   "<component><id>41</id><model><src><location name=\"lid.prt\"/></src>" +
+                   component + "</model></component></model>");
+  };
+  const char* own =
+      R"(<src><location name="frame.asm"/></src><dst><location name="frame.asm"/></dst>)";
+  const char* none = R"(<src><location name="frame.asm"/></src>)";
+  const char* other =
+      R"(<src><location name="frame.asm"/></src><dst><location name="order12.asm"/></dst>)";
+  const char* changed = R"(<parameter name="LENGTH" type="double">7</parameter>)";
+  const struct {
+    const char* name;
+    const char* names;
+    const char* component;
+    bool warns;
+  } cases[] = {{"its own name", own, changed, true},
+               {"no name", none, changed, true},
+               {"nothing is changed", none, "", false},
+               {"another name", other, changed, false}};
+  ASSERT_EQ(start("-p" + at("out") + " " + at("models/frame.asm")), 0) << errors_;
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    EXPECT_EQ(order(c.names, c.component), 0) << errors_;
+    EXPECT_EQ(errors_.find("out/frame.kss is replaced") != std::string::npos, c.warns) << errors_;
+  }
+  EXPECT_EQ(order(own, changed, "UPLOAD"), 0) << errors_;
+  EXPECT_THAT(folder_.read("out/lid.prt"), HasSubstr(R"("LENGTH": 7)"));
+}
+
+// The description names the representation, or the recipe does.
+TEST_F(Products, AreShownInTheirRepresentation) {
+  model("frame.asm", R"({
+    "components": [{"id": 40, "model": "wedge.prt"}, {"id": 41, "model": "lid.prt", "at": [0, 0, 50]}],
+    "representations": [{"id": 6, "name": "SMALL", "rules": {"41": "exclude"}}]})");
+  const auto order = [this](const std::string& source, const std::string& options) {
+    return convert(
+        "<model><reqaction name=\"KSTEL\"/><src><location name=\"" + source + "\"/></src></model>",
+        "", options + " -Dradapter/outputAsciiED 1");
+  };
+  for (const auto& [source, options] :
+       {std::pair("frame.asm:Form:SMALL", ""), {"frame.asm", "-Dradapter/formName SMALL"}}) {
+    SCOPED_TRACE(source);
+    EXPECT_EQ(order(source, options), 0) << errors_;
+    EXPECT_THAT(errors_, Not(HasSubstr("Warning")));
+    EXPECT_THAT(folder_.read("out/frame.kss"), HasSubstr("wedge.prt"));
+    EXPECT_THAT(folder_.read("out/frame.kss"), Not(HasSubstr("lid.prt")));
+  }
+  EXPECT_EQ(order("frame.asm", "-Dradapter/formName NONE"), 1);
+  EXPECT_THAT(errors_, HasSubstr("Failure to retrieve component frame simp-rep NONE"));
+}
+
 // The output folder is that of the models.
 TEST_F(Products, NeverReplaceModelsThatTheyAreMadeFrom) {
   const std::string before = folder_.read("models/wedge.prt");
@@ -213,6 +267,10 @@ TEST_F(Products, FailWithAReasonAndLeaveTheHostAsItWas) {
       {"long name",
        head + R"(<dst><location name="a_name_of_more_than_31_characters.asm"/></dst></model>)", "",
        "too long, (max is 31)"},
+      {"another model's name",
+       head + R"(<component><id>40</id><model><src><location name="wedge.prt"/></src>
+                 <dst><location name="lid.prt"/></dst></model></component></model>)",
+       "", "[WEDGE.PRT] can't get the name [LID.PRT]"},
       {"regeneration", head + "</model>", R"("ZemSolidRegenerate": [-56, -56])",
        "Regeneration failed with result -56"},
       {"parameter of another type",

@@ -359,6 +359,9 @@ class Generator {
                static_cast<int>(kLongest));
       return false;
     }
+    // The host refuses a name that is taken, also by the model itself.
+    const std::string fileName = dtarnUppered(name + "." + dtarnFileTypeName(head->type));
+    if (fileName == head->fileName) return true;
     monitorStart("Renaming component/drawing [" + head->displayName + "] -> [" + name + "]\n");
     if (dtarnDirectoryChange(folder_.c_str()) != 0) {
       dpgError(56026, 1, "Failed to change to temporary directory [%s]\n", folder_.c_str());
@@ -366,6 +369,12 @@ class Generator {
     }
     const int status = ZemMdlRename(head->model, dtarnWide(name.c_str()).c_str());
     dtarnDirectoryRestore();
+    if (status == ZEM_TK_E_FOUND) {
+      dpgError(DTARN_ERROR_NAME_TAKEN, 1,
+               "[%s] can't get the name [%s] (dst): another model that is loaded has it\n",
+               head->fileName.c_str(), fileName.c_str());
+      return false;
+    }
     if (status != 0) {
       dpgError(56027, 1, "ZemMdlRename failed renaming [%s] -> [%s] (%d)\n", head->fileName.c_str(),
                name.c_str(), status);
@@ -375,7 +384,7 @@ class Generator {
     }
     for (dtarnVariantUse* use : variant->uses) {
       use->displayName = dpgLowered(name);
-      use->fileName = dtarnUppered(name + "." + dtarnFileTypeName(head->type));
+      use->fileName = fileName;
     }
     return true;
   }

@@ -116,7 +116,7 @@ bool packOutput(dvfFile* file) {
   const char* name = file->alternateName ? file->alternateName : file->outputName;
   const dpgOwned<char> package(
       dpgFileNameBuild(file->packageDirectory, name, external ? "zip" : "ksz"));
-  const std::string folder = dvfFileOutputPath(file, nullptr, nullptr);
+  const std::string folder = dvfFileFolderHold(file, dvfFileOutputPath(file, nullptr, nullptr));
   if (plat::Find(folder + "*").empty()) return true;  // there are only the models, in an archive
   const std::string started = dvfFileStartOutput(file, DVF_OUTPUT_FILE_PACKAGE, package.get());
   std::string main;

@@ -18,6 +18,7 @@
 namespace {
 
 constexpr char kPrefix[] = ".earlier_";
+constexpr char kFiles[] = ".files/";  // within it: a folder without that is another one, renamed
 
 std::vector<plat::FoundFile> findLeft(const std::string& folder) {
   return plat::Find(folder + kPrefix + "*");
@@ -66,11 +67,20 @@ void putBack(int parent, const std::string& from, int target, const std::string&
   plat::Rmdir(from.c_str());  // when it is empty
 }
 
-void putBack(const std::string& from, const std::string& folder) {
+void putBack(const std::string& keptIn, const std::string& folder) {
   const int descriptor = plat::Open(folder.c_str(), O_PATH | O_DIRECTORY);
   if (descriptor < 0) return;
-  putBack(descriptor, from, descriptor, folder);
+  const Subfolder kept(descriptor, keptIn);
+  if (kept.isOwn()) putBack(kept.descriptor(), keptIn + kFiles, descriptor, folder);
   close(descriptor);
+  plat::Rmdir(keptIn.c_str());  // when it is empty
+}
+
+bool moveAway(const dfuEarlierFiles& files, const std::string& name) {
+  const plat::FolderBelow from(files.folder, name);
+  const plat::FolderBelow to(files.keptIn + kFiles, name);
+  const std::string last = name.substr(name.rfind('/') + 1);
+  return renameat(from.Descriptor(), last.c_str(), to.Descriptor(), last.c_str()) == 0;
 }
 
 // In a locked folder.
@@ -97,10 +107,10 @@ bool dfuEarlierFileKeep(dfuEarlierFiles* files, const std::string& name) {
     if (!made) return false;
     files->keptIn = made.get();
   }
-  const std::string kept = files->keptIn + name;
+  const std::string kept = files->keptIn + kFiles + name;
   // An archive that has the name twice finds its own file.
   return plat::ExistsAsSpelt(kept.c_str()) ||
-         (dpgPathCreate(kept.c_str(), false) >= 0 && plat::Rename(path.c_str(), kept.c_str()));
+         (dpgPathCreate(kept.c_str(), false) >= 0 && moveAway(*files, name));
 }
 
 void dfuEarlierFilesRestore(dfuEarlierFiles* files) {

@@ -30,7 +30,7 @@ bool startWriting(dfuFile* file, FILE* stream) {
   if (!stream) {
     if (dpgPathCreate(file->name, false) < 0) return false;
     if (file->flags & DFU_COMPRESSED) return (file->gzip = dfuGzOpen(file->name, "wb"));
-    return (file->stream = plat::Fopen(file->name, "wb"));
+    return (file->stream = plat::FopenOwn(file->name, "wb"));
   }
   file->stream = stream;
   if (!(file->flags & DFU_COMPRESSED)) return true;
@@ -66,11 +66,13 @@ int dfuDuplicate(FILE* stream) { return fcntl(fileno(stream), F_DUPFD_CLOEXEC, 3
 
 gzFile_s* dfuGzOpen(const char* name, const char* mode) {
   if (!name || !*name || !mode || !*mode) return nullptr;
-  std::string path = strchr(mode, 'r') ? plat::ExistingPath(name) : plat::NewPath(name);
-  if (path.empty()) return nullptr;
-  // 'e' keeps the descriptor from child programs.
-  gzFile file = gzopen(path.c_str(), (std::string(mode) + 'e').c_str());
-  if (file) gzbuffer(file, 1 << 16);
+  const int descriptor = strchr(mode, 'r') ? plat::Open(name, O_RDONLY) : plat::OpenOwn(name, mode);
+  gzFile file = descriptor < 0 ? nullptr : gzdopen(descriptor, mode);
+  if (file) {
+    gzbuffer(file, 1 << 16);
+  } else if (descriptor >= 0) {
+    close(descriptor);
+  }
   return file;
 }
 

@@ -41,7 +41,7 @@ bool rawSeek(dfuFile* file, int64_t offset, int whence) {
     auto seek = source().seek;
     return seek && seek(file->source, offset, whence) == 0;
   }
-  return file->stream && fseeko(file->stream, offset, whence) == 0;
+  return file->stream && plat::Seek(file->stream, offset, whence);
 }
 
 int64_t rawTell(dfuFile* file) {

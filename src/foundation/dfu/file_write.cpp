@@ -77,14 +77,14 @@ bool failReopen(dfuFile* file, int code) {
 }
 
 bool storeSize(dfuFile* file, int64_t* sizeOut) {
-  if (!file->stream) file->stream = plat::Fopen(file->name, "rb+");
+  if (!file->stream) file->stream = plat::FopenOwn(file->name, "rb+");
   if (!file->stream || fseeko(file->stream, 0, SEEK_END) != 0) return failReopen(file, 2015);
   *sizeOut = ftello(file->stream);
   return true;
 }
 
 bool startSection(dfuFile* file, int64_t offset) {
-  if (!file->stream && !(file->stream = plat::Fopen(file->name, "rb+"))) {
+  if (!file->stream && !(file->stream = plat::FopenOwn(file->name, "rb+"))) {
     return failReopen(file, 2018);
   }
   if (fseeko(file->stream, std::max<int64_t>(offset, 0), offset < 0 ? SEEK_END : SEEK_SET) != 0 &&

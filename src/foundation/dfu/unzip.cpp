@@ -135,7 +135,7 @@ class Unpacker {
     }
     const std::string path = folder_ + name;
     return dpgPathCreate(path.c_str(), false) >= 0 && makeRoom(name) &&
-           writeFile(path, information.uncompressed_size);
+           writeFile(path, name, information.uncompressed_size);
   }
 
   bool makeRoom(const std::string& name) {
@@ -148,8 +148,11 @@ class Unpacker {
            failFile("Failed to keep the file \"%s\", which the zip file would replace\n", path);
   }
 
-  bool writeFile(const std::string& path, uint64_t size) {
-    const int descriptor = plat::Open(path.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_NOFOLLOW);
+  bool writeFile(const std::string& path, const std::string& name, uint64_t size) {
+    const plat::FolderBelow folder(folder_, name);
+    const char* last = path.c_str() + path.rfind('/') + 1;
+    const int descriptor = openat(folder.Descriptor(), last,
+                                  O_WRONLY | O_CREAT | O_TRUNC | O_NOFOLLOW | O_CLOEXEC, 0666);
     FILE* to = descriptor < 0 ? nullptr : plat::Fdopen(descriptor, "wb");
     if (!to) return failFile("Failed to create the current file \"%s\"\n", path);
 
@@ -162,7 +165,7 @@ class Unpacker {
       good = failFile("Failed to read the current file \"%s\"\n", path);
     }
     if (!good) {
-      plat::Remove(path.c_str());
+      unlinkat(folder.Descriptor(), last, 0);
       return false;
     }
     if (paths_ && count_) {

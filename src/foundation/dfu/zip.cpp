@@ -34,13 +34,15 @@ constexpr uint32_t kDriverLines = 0x1;
 int32_t driverModule() { return dpgMonitorModuleRegister("dvcon"); }
 
 void* openFile(void*, const void* name, int mode) {
-  const char* how = "w+b";
+  const char* path = static_cast<const char*>(name);
   if ((mode & ZLIB_FILEFUNC_MODE_READWRITEFILTER) == ZLIB_FILEFUNC_MODE_READ) {
-    how = "rb";
-  } else if (mode & ZLIB_FILEFUNC_MODE_EXISTING) {
-    how = "r+b";
+    return plat::Fopen(path, "rb");
   }
-  return plat::Fopen(static_cast<const char*>(name), how);
+  return plat::FopenOwn(path, mode & ZLIB_FILEFUNC_MODE_EXISTING ? "r+b" : "w+b");
+}
+
+long seekInFile(void*, void* stream, ZPOS64_T offset, int origin) {
+  return plat::Seek(static_cast<FILE*>(stream), static_cast<int64_t>(offset), origin) ? 0 : -1;
 }
 
 enum class Packed { DONE, LEFT_OUT, SPOILT };  // SPOILT: the archive is no good any more
@@ -67,9 +69,12 @@ class Packer {
 
   // A file that can't be opened is left out.
   Packed add(const char* file, const char* entryName) {
+    // Who put a link there may want to read what only this user can. A pipe may have no writer.
+    const int descriptor = plat::OpenMeant(file, O_RDONLY | O_NONBLOCK);
     struct stat information;
-    const bool isFile = dpgStat(file, &information) == 0 && S_ISREG(information.st_mode);
-    FILE* from = isFile ? dpgFopen(file, "rb") : nullptr;
+    const bool isFile = fstat(descriptor, &information) == 0 && S_ISREG(information.st_mode);
+    FILE* from = isFile ? plat::Fdopen(descriptor, "rb") : nullptr;
+    if (!isFile && descriptor >= 0) ::close(descriptor);
     if (!from) return fail(file, "sopen", Packed::LEFT_OUT);
     Packed result = Packed::DONE;
     if (strlen(entryName) > kLongestEntryName ||
@@ -226,6 +231,7 @@ bool dfuZipIsEmpty(const char* name) {
 void dfuZipFileFuncsUtf8(zlib_filefunc64_def_s* functions) {
   fill_fopen64_filefunc(functions);
   functions->zopen64_file = openFile;
+  functions->zseek64_file = seekInFile;
 }
 
 void* dfuZipOpen(const char* name, int appendMode) {

@@ -185,7 +185,7 @@ class DamagedArchive {
   bool write() {
     if (changes_.empty()) return true;
     dfuNewArchive archive(name_, true);
-    FILE* to = dpgFopen(archive.workName().c_str(), "wb");
+    FILE* to = plat::FopenOwn(archive.workName().c_str(), "wb");
     if (!to) return false;
     size_t at = 0;
     const auto add = [to](std::string_view bytes) { fwrite(bytes.data(), 1, bytes.size(), to); };

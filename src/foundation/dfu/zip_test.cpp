@@ -196,14 +196,14 @@ TEST_F(dfuZip, EarlierFilesOfOthersStayWhereTheyAre) {
   fs::create_directory_symlink("../home", out() + "/l");
   for (const bool isOwn : {false, true}) {
     SCOPED_TRACE(isOwn ? "the user's own, but a link leads out" : "a stranger's");
-    folder.write("out/.earlier_0/l/keys", "evil");
-    folder.write("out/.earlier_0/plain", "earlier");
+    folder.write("out/.earlier_0/.files/l/keys", "evil");
+    folder.write("out/.earlier_0/.files/plain", "earlier");
     const uid_t user = isOwn ? geteuid() : 65534;
     ASSERT_EQ(chown((out() + "/.earlier_0").c_str(), user, user), 0);
     dfuEarlierFilesRecover(out() + "/Lid.prt");
     EXPECT_EQ(folder.read("home/keys"), "mine");
     EXPECT_EQ(folder.read("out/plain"), isOwn ? "earlier" : "mine");
-    EXPECT_EQ(folder.read("out/.earlier_0/l/keys"), "evil");
+    EXPECT_EQ(folder.read("out/.earlier_0/.files/l/keys"), "evil");
   }
 }
 

@@ -211,7 +211,7 @@ char* dpgTempDirectoryCreate(const char* parent, const char* base, bool stays) {
 int dpgDirectoryRemoveTree(const char* path) {
   dpgMonitor(dpgModule, DPG_MONITOR_DIRECTORIES, "Removing directory [%s]\n", path ? path : "");
   std::string failed;
-  if (dpgIsDirectory(path) && plat::RemoveTree(path, &failed)) {
+  if (dpgIsDirectory(path) && dpgTemporaryIsOwn(path) && plat::RemoveTree(path, &failed)) {
     dpgTemporaryUnmark(path);
     return 0;
   }

@@ -1,7 +1,5 @@
 #include "foundation/dpg/message.h"
 
-#include <fcntl.h>
-#include <sys/stat.h>
 #include <termios.h>
 #include <unistd.h>
 
@@ -21,7 +19,6 @@
 #include "foundation/dpg/text.h"
 #include "platform/plat/error.h"
 #include "platform/plat/file.h"
-#include "platform/plat/path.h"
 #include "platform/plat/pipe_signal.h"
 #include "platform/plat/time.h"
 
@@ -78,18 +75,6 @@ void writeLog(const std::string& text) {
   if (!logFile) return;
   fwrite(text.data(), 1, text.size(), logFile);
   if (flushMode == FLUSH_ALWAYS) fflush(logFile);
-}
-
-// In a folder where others may write, the name can be a link to a file of the user's. His own links are
-// meant, and so are the system's, such as /dev/stdout.
-FILE* openLog(const std::string& path, bool append) {
-  if (path.empty()) return nullptr;
-  struct stat link;
-  const bool isMeant = lstat(plat::NewPath(path).c_str(), &link) == 0 && S_ISLNK(link.st_mode) &&
-                       (link.st_uid == geteuid() || link.st_uid == 0);
-  const int flags = O_RDWR | O_CREAT | (append ? O_APPEND : O_TRUNC) | (isMeant ? 0 : O_NOFOLLOW);
-  const int descriptor = plat::Open(path.c_str(), flags);
-  return descriptor < 0 ? nullptr : plat::Fdopen(descriptor, append ? "a+" : "w+");
 }
 
 std::string numberedLogName(const std::string& base, int number) {
@@ -267,8 +252,9 @@ int dpgLogFileOpen(const char* name, uint32_t flags) {
     path.erase(0, 1);
     flags |= DPG_LOG_APPEND;
   }
-  logFile = name && (flags & DPG_LOG_NUMBERED) ? openNumberedLog(&path)
-                                               : openLog(path, flags & DPG_LOG_APPEND);
+  logFile = name && (flags & DPG_LOG_NUMBERED)
+                ? openNumberedLog(&path)
+                : dpgFopen(path.c_str(), flags & DPG_LOG_APPEND ? "a+" : "w+");
   if (!logFile) {
     if (dpgMessage.console == DPG_CONSOLE_LOG_ONLY) dpgMessage.console = DPG_CONSOLE_NONE;
     if (!name) return 0;

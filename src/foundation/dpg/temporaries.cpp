@@ -5,9 +5,12 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <climits>
+#include <cstdint>
 #include <map>
+#include <utility>
 
 #include "platform/plat/file.h"
 
@@ -18,7 +21,8 @@ constexpr int kMissingInARow = 16;  // marks behind a larger gap aren't looked f
 
 struct Mark {
   std::string path;
-  int lock;
+  int lock = -1;    // -1: there is no mark, the folder is only held
+  int folder = -1;  // of dpgTemporaryHold
 };
 std::map<std::string, Mark> marks;  // by what they are for
 
@@ -48,22 +52,58 @@ bool isOf(uid_t user, const std::string& path) {
   return user == geteuid() || (lstat(path.c_str(), &info) == 0 && info.st_uid == user);
 }
 
-// "" for a mark that its process didn't finish.
-std::string readName(int mark) {
-  char name[NAME_MAX + 2];
-  const ssize_t count = read(mark, name, sizeof name);
-  if (count < 2 || name[count - 1] != '\0') return "";
-  const std::string text = name;
-  const bool isName = text.find('/') == std::string::npos && text != "." && text != "..";
-  return isName ? text : "";
+// The end of a mark, which no other file has.
+std::string endOf(int mark, const std::string& path) {
+  return '\0' + plat::FileIdentity(mark, path) + '\0';
 }
+
+// "" for a mark that its process didn't finish, and for another file that somebody has called so.
+std::string readName(int mark, const std::string& path) {
+  char text[2 * NAME_MAX];
+  const ssize_t count = read(mark, text, sizeof text);
+  const std::string whole(text, static_cast<size_t>(std::max<ssize_t>(count, 0)));
+  const std::string name = whole.c_str();
+  const bool isName = name.find('/') == std::string::npos && name != "." && name != "..";
+  return isName && whole.substr(name.size()) == endOf(mark, path) ? name : "";
+}
+
+// What has the name now, without following a link. -1 when nothing has.
+class Thing {
+ public:
+  explicit Thing(const std::string& path)
+      : descriptor_(open(path.c_str(), O_PATH | O_NOFOLLOW | O_CLOEXEC)) {}
+  ~Thing() {
+    if (descriptor_ >= 0) close(descriptor_);
+  }
+  Thing(const Thing&) = delete;
+
+  // False for what somebody has put under the name that was marked: a link, a folder of another user, or
+  // something that is older than the mark.
+  bool isMarkedBy(int mark) const {
+    constexpr int64_t kMarkedLater = 60;  // seconds: some archives get their mark when complete
+    constexpr unsigned kWanted = STATX_MODE | STATX_UID | STATX_BTIME;
+    struct statx thing = {};
+    struct statx own = {};
+    if (statx(descriptor_, "", AT_EMPTY_PATH, kWanted, &thing) != 0 ||
+        statx(mark, "", AT_EMPTY_PATH, kWanted, &own) != 0 || S_ISLNK(thing.stx_mode) ||
+        (S_ISDIR(thing.stx_mode) && thing.stx_uid != own.stx_uid)) {
+      return false;
+    }
+    const bool hasTimes = own.stx_mask & thing.stx_mask & STATX_BTIME;  // not every disk keeps them
+    return !hasTimes || thing.stx_btime.tv_sec + kMarkedLater >= own.stx_btime.tv_sec;
+  }
+
+  int release() { return std::exchange(descriptor_, -1); }
+
+ private:
+  int descriptor_;
+};
 
 }  // namespace
 
 void dpgTemporaryMark(const std::string& path) {
   const std::string thing = withoutSlash(path);
   const size_t start = thing.rfind('/') + 1;
-  const std::string name = thing.substr(start) + '\0';
   std::string mark;
   int lock = -1;
   for (int number = 1; lock < 0; number++) {
@@ -72,9 +112,10 @@ void dpgTemporaryMark(const std::string& path) {
     if (lock < 0 && errno != EEXIST) return;
   }
   struct stat info;
+  const std::string text = thing.substr(start) + endOf(lock, mark);
   if (hold(lock, &info) &&
-      write(lock, name.data(), name.size()) == static_cast<ssize_t>(name.size())) {
-    marks[thing] = {mark, lock};
+      write(lock, text.data(), text.size()) == static_cast<ssize_t>(text.size())) {
+    marks[thing] = {mark, lock, -1};
     return;
   }
   unlink(mark.c_str());
@@ -84,9 +125,35 @@ void dpgTemporaryMark(const std::string& path) {
 void dpgTemporaryUnmark(const std::string& path) {
   const auto found = marks.find(withoutSlash(path));
   if (found == marks.end()) return;
-  unlink(found->second.path.c_str());
-  close(found->second.lock);
+  const Mark& mark = found->second;
+  if (mark.lock >= 0) unlink(mark.path.c_str());
+  for (const int descriptor : {mark.lock, mark.folder}) {
+    if (descriptor >= 0) close(descriptor);
+  }
   marks.erase(found);
+}
+
+bool dpgTemporaryIsOwn(const std::string& path) {
+  const auto found = marks.find(withoutSlash(path));
+  if (found == marks.end()) return true;
+  const Mark& mark = found->second;
+  if (mark.folder < 0) return Thing(found->first).isMarkedBy(mark.lock);
+  struct stat held, now;
+  return fstat(mark.folder, &held) == 0 && stat(found->first.c_str(), &now) == 0 &&
+         held.st_dev == now.st_dev && held.st_ino == now.st_ino;
+}
+
+std::string dpgTemporaryHold(const std::string& path) {
+  Mark& mark = marks[withoutSlash(path)];
+  if (mark.folder < 0 && mark.lock < 0) {
+    mark.folder = plat::OpenMeant(withoutSlash(path).c_str(), O_PATH | O_DIRECTORY);
+  } else if (mark.folder < 0) {
+    Thing folder(withoutSlash(path));
+    if (folder.isMarkedBy(mark.lock)) mark.folder = folder.release();
+  }
+  const std::string held = "/proc/self/fd/" + std::to_string(mark.folder) + "/";
+  const bool isHeld = mark.folder < 0 || access(held.c_str(), F_OK) == 0;  // not without /proc
+  return isHeld ? held : path;
 }
 
 bool dpgTemporaryIsMark(std::string_view name) { return name.starts_with(kMark); }
@@ -100,10 +167,11 @@ void dpgTemporariesClear(const std::string& folder) {
     if (mark < 0) continue;
     struct stat info;
     if (hold(mark, &info) && isTrusted(info, place)) {
-      const std::string name = readName(mark);
+      const std::string name = readName(mark, path);
       const std::string left = place + name;
       const bool isLeft = !name.empty() && plat::ExistsAsSpelt(left.c_str());
-      if (!isLeft || (isOf(info.st_uid, left) && plat::RemoveTree(left.c_str()))) {
+      if (!isLeft || !Thing(left).isMarkedBy(mark) ||
+          (isOf(info.st_uid, left) && plat::RemoveTree(left.c_str()))) {
         unlink(path.c_str());
       }
     }

@@ -1,9 +1,12 @@
 #include "foundation/dpg/temporaries.h"
 
+#include <fcntl.h>
 #include <gtest/gtest.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include "foundation/dpg/directory.h"
+#include "platform/plat/file.h"
 #include "platform/plat/test_folder.h"
 
 namespace {
@@ -17,6 +20,16 @@ void runAndDie(Work work) {
     _exit(0);
   }
   waitpid(child, nullptr, 0);
+}
+
+// A mark as a process leaves it that is killed then.
+std::string leaveMark(const TestFolder& folder, const std::string& name, const std::string& thing) {
+  const std::string mark = folder.write(name, "");
+  const int file = open(mark.c_str(), O_WRONLY);
+  const std::string text = thing + '\0' + plat::FileIdentity(file, mark) + '\0';
+  EXPECT_EQ(write(file, text.data(), text.size()), static_cast<ssize_t>(text.size()));
+  close(file);
+  return mark;
 }
 
 TEST(dpgTemporary, GoesAfterItsProcess) {
@@ -59,12 +72,11 @@ TEST(dpgTemporary, AFolderThatIsNoneHasNothingToClear) {
 TEST(dpgTemporary, AMarkNamesNothingOutsideItsFolder) {
   const TestFolder folder;
   folder.write("outside/model.prt", "");
-  const std::string names[] = {"../outside", "..", ".", std::string(1, '\0'), "outside"};
-  for (size_t i = 0; i < std::size(names); i++) {
-    const std::string end =
-        i + 1 < std::size(names) ? std::string(1, '\0') : "";  // the last is cut
-    folder.write("in/.temporary_" + std::to_string(i + 1), names[i] + end);
+  int number = 0;
+  for (const char* name : {"../outside", "..", ".", "", "outside"}) {
+    leaveMark(folder, "in/.temporary_" + std::to_string(++number), name);
   }
+  std::filesystem::resize_file(folder.path + "in/.temporary_5", 20);  // cut
   folder.write("in/outside", "");
   dpgTemporariesClear(folder.path + "in");
   EXPECT_TRUE(folder.has("outside/model.prt"));
@@ -82,13 +94,48 @@ TEST(dpgTemporary, MarksOfOthersNameTheirOwnThings) {
   ASSERT_EQ(chown((folder.path + "theirs").c_str(), kNobody, kNobody), 0);
   int number = 0;
   for (const char* name : {"mine", "theirs"}) {
-    const std::string mark =
-        folder.write(".temporary_" + std::to_string(++number), std::string(name) + '\0');
+    const std::string mark = leaveMark(folder, ".temporary_" + std::to_string(++number), name);
     ASSERT_EQ(chown(mark.c_str(), kNobody, kNobody), 0);
   }
   dpgTemporariesClear(folder.path);
   EXPECT_TRUE(folder.has("mine/model.prt"));
   EXPECT_FALSE(folder.has("theirs"));
+}
+
+// Somebody can give a file of the user's the name of a mark, but not the contents.
+TEST(dpgTemporary, ACopyOfAMarkRemovesNothing) {
+  const TestFolder folder;
+  folder.write("private/keys", "");
+  folder.write(".temporary_1",
+               folder.read(leaveMark(folder, "gift", "private").substr(folder.path.size())));
+  std::filesystem::rename(leaveMark(folder, ".temporary_3", "private"),
+                          folder.path + ".temporary_2");
+  dpgTemporariesClear(folder.path);
+  EXPECT_TRUE(folder.has("private/keys"));
+  leaveMark(folder, ".temporary_1", "private");
+  dpgTemporariesClear(folder.path);
+  EXPECT_FALSE(folder.has("private"));
+}
+
+// Others may call another folder by the name of a marked one.
+TEST(dpgTemporary, AHeldFolderIsFoundUnderAnyName) {
+  const TestFolder folder;
+  const std::string path = folder.path + "package/";
+  dpgTemporaryMark(path);
+  folder.write("package/model", "");
+  const std::string held = dpgTemporaryHold(path);
+  std::filesystem::rename(folder.path + "package", folder.path + "moved");
+  folder.write("package/keys", "");
+  EXPECT_TRUE(std::filesystem::exists(held + "model"));
+  EXPECT_FALSE(dpgTemporaryIsOwn(path));
+  EXPECT_EQ(dpgDirectoryRemoveTree(path.c_str()), -1);
+  EXPECT_TRUE(folder.has("package/keys"));
+  dpgTemporaryUnmark(path);
+
+  dpgTemporaryMark(folder.path + "late");
+  std::filesystem::create_directory_symlink("moved", folder.path + "late");
+  EXPECT_FALSE(std::filesystem::exists(dpgTemporaryHold(folder.path + "late")));
+  dpgTemporaryUnmark(folder.path + "late");
 }
 
 }  // namespace

@@ -1,6 +1,7 @@
 #include "platform/plat/file.h"
 
 #include <fcntl.h>
+#include <stdio_ext.h>
 #include <stdlib.h>
 #include <unistd.h>
 
@@ -67,11 +68,33 @@ int FlagsOf(const char* mode) {
   return strchr(mode, 'x') ? flags | O_EXCL : flags;
 }
 
+// `path` is spelt exactly.
+int OpenMeantPath(const std::string& path, int flags, int mode) {
+  const int descriptor = open(path.c_str(), flags | O_NOFOLLOW | O_CLOEXEC, mode);
+  if (descriptor >= 0) return descriptor;
+  const int error = errno;
+  struct stat link;
+  if ((error != ELOOP && error != ENOTDIR) || lstat(path.c_str(), &link) != 0 ||
+      !S_ISLNK(link.st_mode)) {
+    errno = error;
+    return -1;
+  }
+  if (!(flags & O_NOFOLLOW) && (link.st_uid == geteuid() || link.st_uid == 0)) {
+    return open(path.c_str(), flags | O_CLOEXEC, mode);
+  }
+  errno = EACCES;
+  return -1;
+}
+
+bool Writes(int flags) { return (flags & O_ACCMODE) != O_RDONLY; }
+
 }  // namespace
 
 FILE* Fopen(const char* name, const char* mode) {
   const std::string path = mode[0] == 'r' ? ExistingPath(name) : NewPath(name);
-  const int descriptor = open(path.c_str(), FlagsOf(mode) | O_CLOEXEC, 0666);
+  const int flags = FlagsOf(mode);
+  const int descriptor =
+      Writes(flags) ? OpenMeantPath(path, flags, 0666) : open(path.c_str(), flags | O_CLOEXEC);
   if (descriptor < 0) return nullptr;
   if (mode[0] == 'a') lseek(descriptor, 0, SEEK_END);
   return Fdopen(descriptor, mode);
@@ -88,9 +111,70 @@ FILE* Fdopen(int descriptor, const char* mode) {
   return stream;
 }
 
+bool Seek(FILE* stream, int64_t offset, int whence) {
+  const char* const next = stream->_IO_read_ptr;
+  const int64_t behind = next - stream->_IO_read_base, ahead = stream->_IO_read_end - next;
+  // After ungetc the buffer may be another one, which is known by the saved one.
+  const bool isReading = behind + ahead > 0 && !__fwriting(stream) && !stream->_IO_save_base;
+  if (isReading && whence != SEEK_END) {
+    int64_t step = offset;
+    if (whence == SEEK_SET) step -= lseek(stream->_fileno, 0, SEEK_CUR) - ahead;
+    if (-behind <= step && step <= ahead) {
+      stream->_IO_read_ptr += step;
+      return true;
+    }
+  }
+  // From where something was written, fseeko itself may go to a wrong place in such a stream.
+  if (whence == SEEK_CUR) return fseeko(stream, ftello(stream) + offset, SEEK_SET) == 0;
+  return fseeko(stream, offset, whence) == 0;
+}
+
 int Open(const char* name, int flags, int mode) {
+  if (Writes(flags)) return OpenMeant(name, flags, mode);
   const std::string path = flags & O_CREAT ? NewPath(name) : ExistingPath(name);
   return open(path.c_str(), flags | O_CLOEXEC, mode);
+}
+
+int OpenMeant(const char* name, int flags, int mode) {
+  return OpenMeantPath(flags & O_CREAT ? NewPath(name) : ExistingPath(name), flags, mode);
+}
+
+int OpenOwn(const char* name, const char* mode) {
+  // Emptied only when it is known to be the right one, and opened without waiting for a reader.
+  const int flags = FlagsOf(mode);
+  const int descriptor = OpenMeant(name, (flags & ~O_TRUNC) | O_NOFOLLOW | O_NONBLOCK);
+  if (descriptor < 0) return -1;
+  struct stat info;
+  errno = EACCES;
+  const bool isOwn = fstat(descriptor, &info) == 0 && S_ISREG(info.st_mode) && info.st_nlink <= 1;
+  if (S_ISCHR(info.st_mode) || (isOwn && (!(flags & O_TRUNC) || ftruncate(descriptor, 0) == 0))) {
+    return descriptor;
+  }
+  const int error = errno;
+  close(descriptor);
+  errno = error;
+  return -1;
+}
+
+FILE* FopenOwn(const char* name, const char* mode) {
+  const int descriptor = OpenOwn(name, mode);
+  return descriptor < 0 ? nullptr : Fdopen(descriptor, mode);
+}
+
+FolderBelow::FolderBelow(const std::string& root, const std::string& name)
+    : descriptor_(Open(root.c_str(), O_PATH | O_DIRECTORY)) {
+  const std::string below = NewPath(root + name).substr(NewPath(root).size());
+  for (size_t at = 0, slash; descriptor_ >= 0 && (slash = below.find('/', at)) != std::string::npos;
+       at = slash + 1) {
+    const int next = openat(descriptor_, below.substr(at, slash - at).c_str(),
+                            O_PATH | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC);
+    close(descriptor_);
+    descriptor_ = next;
+  }
+}
+
+FolderBelow::~FolderBelow() {
+  if (descriptor_ >= 0) close(descriptor_);
 }
 
 bool Stat(const char* name, struct stat* result) {
@@ -145,6 +229,23 @@ bool IsLink(const char* name) {
 bool IsWritable(const char* name) {
   struct stat info;
   return Stat(name, &info) && (info.st_mode & (S_IWUSR | S_IWGRP | S_IWOTH)) != 0;
+}
+
+std::string FileIdentity(int descriptor, const std::string& name) {
+  const size_t begin = name.rfind('/') + 1;
+  const std::string folder = name.substr(0, begin);
+  struct statx file = {};
+  struct statx above = {};
+  // Not every disk knows when a file was made.
+  statx(descriptor, "", AT_EMPTY_PATH, STATX_INO | STATX_BTIME, &file);
+  statx(AT_FDCWD, folder.empty() ? "." : folder.c_str(), 0, STATX_INO, &above);
+  std::string identity = name.substr(begin);
+  const auto add = [&identity](uint64_t number) { identity += ' ' + std::to_string(number); };
+  add(above.stx_ino);
+  add(file.stx_ino);
+  add(static_cast<uint64_t>(file.stx_btime.tv_sec));
+  add(file.stx_btime.tv_nsec);
+  return identity;
 }
 
 bool SameFile(const char* a, const char* b) {

@@ -14,7 +14,32 @@ namespace plat {
 // as it is. `mode` as for fopen().
 FILE* Fopen(const char* name, const char* mode);
 FILE* Fdopen(int descriptor, const char* mode);  // the descriptor is the stream's from now on
+// As fseeko, which makes such a stream read its buffer anew each time. This one doesn't where the buffer has the place.
+bool Seek(FILE* stream, int64_t offset, int whence);
 int Open(const char* name, int flags, int mode = 0666);  // closed in child programs; -1 on failure
+
+// Like Open, but fails with EACCES at a link that somebody else has made: in a folder where others may
+// write, it can lead to any file of this user. Links of the user and of root are followed. Fopen and Open
+// open files in the same way when they write.
+int OpenMeant(const char* name, int flags, int mode = 0666);
+
+// Open and write a file that this process alone works on, such as a part of its result. Whatever else
+// somebody has put under the name is refused: any link, a file that has a second name, a pipe.
+FILE* FopenOwn(const char* name, const char* mode);
+int OpenOwn(const char* name, const char* mode);  // the descriptor, -1 on failure
+
+// The folder of a file, open for openat() and the like; `name` is seen from `root`, which ends with '/'. No link
+// below `root` leads there, also none that somebody puts there meanwhile.
+class FolderBelow {
+ public:
+  FolderBelow(const std::string& root, const std::string& name);
+  ~FolderBelow();
+  FolderBelow(const FolderBelow&) = delete;
+  int Descriptor() const { return descriptor_; }  // -1 when it isn't there or a link is in the way
+
+ private:
+  int descriptor_;
+};
 
 bool Stat(const char* name, struct stat* result);
 bool Access(const char* name, int mode);
@@ -33,6 +58,10 @@ bool IsLink(const char* name);
 
 // By the mode's write bits, not by what the user may do: root may write everywhere.
 bool IsWritable(const char* name);
+
+// What nobody can choose about an open file, so no copy has the same. It changes when the file gets another
+// name or folder; `name` is the one that it has.
+std::string FileIdentity(int descriptor, const std::string& name);
 
 // True when both names lead to one file, whatever their spelling. False when one is missing.
 bool SameFile(const char* a, const char* b);

@@ -5,10 +5,14 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cerrno>
+#include <random>
+#include <string>
 
 #include "platform/plat/find.h"
 #include "platform/plat/moves.h"
+#include "platform/plat/pipe_signal.h"
 #include "platform/plat/test_folder.h"
 
 namespace {
@@ -270,6 +274,51 @@ TEST(File, AForkedChildLeavesStreamsAlone) {
   EXPECT_EQ(folder.read("written"), "once");
 }
 
+TEST(File, SeeksLeadToTheSameBytesNearAndFar) {
+  const TestFolder folder;
+  std::string bytes;
+  std::mt19937 random(1);
+  for (int i = 0; i < 30000; i++) bytes += static_cast<char>(random());
+  FILE* file = plat::Fopen(folder.write("file", bytes).c_str(), "r+b");
+  const auto size = static_cast<int64_t>(bytes.size());
+  int64_t place = 0;
+  for (int round = 0; round < 20000; round++) {
+    const int64_t step = random() % 4 ? random() % 200 - 100 : random() % size - size / 2;
+    const int64_t next = std::clamp<int64_t>(place + step, 0, size - 1);
+    const int whence = static_cast<int>(random() % 3);
+    const int64_t origin = whence == SEEK_SET ? 0 : whence == SEEK_CUR ? place : size;
+    ASSERT_TRUE(plat::Seek(file, next - origin, whence));
+    ASSERT_EQ(ftello(file), next);
+    if (random() % 50 == 0) {
+      ASSERT_EQ(putc(bytes[next] = 'w', file), 'w');
+    } else {
+      ASSERT_EQ(getc(file), static_cast<uint8_t>(bytes[next]));
+      if (random() % 1000 == 0) {
+        ASSERT_EQ(ungetc('u', file), 'u');
+        ASSERT_TRUE(plat::Seek(file, next + 1, SEEK_SET));
+      }
+    }
+    place = next + 1;
+  }
+  EXPECT_FALSE(plat::Seek(file, -1, SEEK_SET));
+  fclose(file);
+  EXPECT_TRUE(folder.read("file") == bytes);
+}
+
+TEST(FileSizeSignalHeld, TheOutermostScopeLetsItGo) {
+  const auto isHeld = [] {
+    sigset_t mask;
+    pthread_sigmask(SIG_SETMASK, nullptr, &mask);
+    return sigismember(&mask, SIGXFSZ) == 1;
+  };
+  {
+    const plat::FileSizeSignalHeld outer;
+    { const plat::FileSizeSignalHeld inner; }
+    EXPECT_TRUE(isHeld());
+  }
+  EXPECT_FALSE(isHeld());
+}
+
 TEST(File, StreamsOpenAsTheirModesSay) {
   const struct {
     const char* mode;
@@ -289,6 +338,35 @@ TEST(File, StreamsOpenAsTheirModesSay) {
     EXPECT_EQ(fclose(file), 0);
     EXPECT_EQ(folder.read("file"), c.result);
   }
+}
+
+// In a folder where others may write, they can put anything under a name before it is opened.
+TEST(File, WhatOthersPutUnderANameIsNotWritten) {
+  const TestFolder folder;
+  folder.write("plain", "");
+  const std::string keys = folder.write("keys", "mine");
+  const auto at = [&folder](const char* name) { return folder.path + name; };
+  std::filesystem::create_symlink(keys, at("link"));
+  std::filesystem::create_symlink(keys, at("foreign"));
+  const bool isForeign = lchown(at("foreign").c_str(), 65534, 65534) == 0;  // only root may
+  std::filesystem::create_hard_link(folder.write("twice", "mine"), at("second name"));
+  ASSERT_EQ(mkfifo(at("pipe").c_str(), 0600), 0);
+  const struct {
+    const char* name;
+    bool isMeant, isOwn;
+  } cases[] = {{"plain", true, true},          {"new", true, true},          {"link", true, false},
+               {"foreign", !isForeign, false}, {"second name", true, false}, {"pipe", true, false}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    FILE* own = plat::FopenOwn(at(c.name).c_str(), "wb");
+    EXPECT_EQ(own != nullptr, c.isOwn);
+    if (own) fclose(own);
+    FILE* meant = plat::Fopen(at(c.name).c_str(), "r+b");
+    EXPECT_EQ(meant != nullptr, c.isMeant);
+    if (meant) fclose(meant);
+  }
+  EXPECT_EQ(folder.read("keys"), "mine");
+  EXPECT_EQ(folder.read("twice"), "mine");
 }
 
 }  // namespace

@@ -6,6 +6,7 @@
 
 #include <cerrno>
 #include <ctime>
+#include <optional>
 
 namespace plat {
 
@@ -40,8 +41,18 @@ struct PipeSignalHeld : SignalHeld {
   PipeSignalHeld() : SignalHeld(SIGPIPE) {}
 };
 
-struct FileSizeSignalHeld : SignalHeld {
-  FileSizeSignalHeld() : SignalHeld(SIGXFSZ) {}
+// Scopes within another one of the same thread cost nothing: a host calls back once for each of its items.
+class FileSizeSignalHeld {
+ public:
+  FileSizeSignalHeld() {
+    if (depth_++ == 0) held_.emplace(SIGXFSZ);
+  }
+  ~FileSizeSignalHeld() { depth_--; }
+  FileSizeSignalHeld(const FileSizeSignalHeld&) = delete;
+
+ private:
+  static inline constinit thread_local int depth_ = 0;
+  std::optional<SignalHeld> held_;
 };
 
 }  // namespace plat

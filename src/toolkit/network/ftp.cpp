@@ -13,7 +13,7 @@
 namespace {
 
 constexpr size_t kLongestReply = 65536;
-constexpr int32_t kReady = 220, kPath = 257, kNewName = 350, kUnknown = 500;
+constexpr int32_t kReady = 220, kActionDone = 250, kPath = 257, kNewName = 350, kUnknown = 500;
 
 std::atomic<bool> isTraced = false;
 
@@ -136,9 +136,31 @@ bool ftpIsClosing(int32_t code) {
   return std::find(std::begin(kCodes), std::end(kCodes), code) != std::end(kCodes);
 }
 
+// Looks at the next reply, which stays the next one. False when the server says nothing for a second.
+bool ftpConnection::peekReply(const ftpBudget& budget, ftpReply* reply) {
+  const ftpBudget patience(std::min(budget.Left(), btkTimeVal(1, 0)));
+  while (!ReadReply(input_, false, reply)) {
+    if (input_.size() >= kLongestReply ||
+        control_->WaitFor(patience.Left(), btkSocket::ToRead) != btkSocket::Ready || !receive()) {
+      return false;
+    }
+  }
+  return true;
+}
+
+// Whether a reply that was just read ends the transfer, and doesn't answer a command. Some servers end transfers with
+// 250, which is also the answer to DELE and others. Then the next reply tells: servers that answer during a transfer
+// end it later, and those that don't answer the command right after the transfer.
+bool ftpConnection::endsTransfer(const ftpReply& reply, const ftpBudget& budget) {
+  if (owed_ == 0) return true;
+  if (reply.code != kActionDone) return ftpIsClosing(reply.code);
+  ftpReply next;
+  return peekReply(budget, &next) && (next.code == kActionDone || !ftpIsClosing(next.code));
+}
+
 // Keeps the reply for EndTransfer and answers true when it is the one that ends the open transfer.
-bool ftpConnection::keepIfClosing(const ftpReply& reply) {
-  if (!data_ || closing_ || (owed_ > 0 && !ftpIsClosing(reply.code))) return false;
+bool ftpConnection::keepIfClosing(const ftpReply& reply, const ftpBudget& budget) {
+  if (!data_ || closing_ || !endsTransfer(reply, budget)) return false;
   closing_ = reply;
   return true;
 }
@@ -149,15 +171,16 @@ ftpResult ftpConnection::awaitOwnReply(const ftpBudget& budget, ftpReply* reply)
   for (;;) {
     const bool isOwn = owed_ <= (data_ && !closing_ ? 2 : 1);
     const ftpResult result = awaitReply(budget, reply);
-    if (result != ftpOk || (!keepIfClosing(*reply) && isOwn)) return result;
+    if (result != ftpOk || (!keepIfClosing(*reply, budget) && isOwn)) return result;
   }
 }
 
-// Drops the second reply to ABOR, if there is one, so that the next command doesn't take it for its own.
+// Drops the second reply to ABOR, if there is one, so that the next command doesn't take it for its own. The answer to
+// TYPE can't be mistaken for it, and the server has accepted TYPE before the transfer.
 ftpResult ftpConnection::clearDoubt(const ftpBudget& budget) {
   if (!control_) return ftpNotConnected;
   if (doubt_ == Doubt::Open) {
-    if (!WriteCommand({"NOOP", ""}, budget)) return ftpFailed;
+    if (!WriteCommand({"TYPE", isImage_ ? "I" : "A"}, budget)) return ftpFailed;
     doubt_ = Doubt::Asked;
   }
   ftpReply dropped;
@@ -178,7 +201,7 @@ bool ftpConnection::CheckConnection() {
   ftpReply dropped;
   for (int i = 0; i < kMostDropped && checkInput() == Input::Waiting; i++) {
     if (awaitReply(btkTimeVal(), &dropped) != ftpOk) break;
-    keepIfClosing(dropped);
+    keepIfClosing(dropped, btkTimeVal());
   }
   return control_ && checkInput() != Input::Closed;
 }
@@ -230,7 +253,7 @@ ftpResult ftpConnection::SendCommand(const ftpCommand& command, const ftpBudget&
       return ftpNotConnected;
     case Input::Waiting: {  // a farewell, or a reply that came too late
       const ftpResult result = awaitReply(budget, reply);
-      if (result == ftpOk) keepIfClosing(*reply);
+      if (result == ftpOk) keepIfClosing(*reply, budget);
       return result == ftpOk ? ftpFailed : result;
     }
     default:

@@ -168,7 +168,9 @@ class ftpConnection {
   bool receive();
   ftpResult awaitReply(const ftpBudget& budget, ftpReply* reply);
   ftpResult awaitOwnReply(const ftpBudget& budget, ftpReply* reply);
-  bool keepIfClosing(const ftpReply& reply);
+  bool peekReply(const ftpBudget& budget, ftpReply* reply);
+  bool endsTransfer(const ftpReply& reply, const ftpBudget& budget);
+  bool keepIfClosing(const ftpReply& reply, const ftpBudget& budget);
   ftpResult clearDoubt(const ftpBudget& budget);
   bool WriteCommand(const ftpCommand& command, const ftpBudget& budget);
 
@@ -200,7 +202,7 @@ class ftpConnection {
   std::optional<ftpReply>
       closing_;  // the last reply to the open transfer, when another command has met it
 
-  // Open: the server may still send a second reply to ABOR, or not. Asked: a NOOP is on its way, and its reply is the
+  // Open: the server may still send a second reply to ABOR, or not. Asked: a TYPE is on its way, and its reply is the
   // last one that is owed.
   Doubt doubt_ = Doubt::None;
 };

@@ -418,7 +418,42 @@ TEST(FTP, TheReplyToACommandDoesNotEndTheTransfer) {
          },
          ftpRefused,
          550,
-         "TYPE I;PASV;RETR f;NOOP;DELE missing;"}});
+         "TYPE I;PASV;RETR f;TYPE I;DELE missing;"}});
+}
+
+TEST(FTP, TheReplyBehindTellsWhether250EndsTheTransfer) {
+  const auto deleteMeanwhile = [](ftpConnection& ftp, ftpReply* reply) {
+    EXPECT_EQ(ftp.Retrieve("f", kAWhile), ftpOk);
+    return ftp.Delete("other", kAWhile, reply);
+  };
+  const auto deleteAndEnd = [=](ftpConnection& ftp, ftpReply* reply) {
+    EXPECT_EQ(deleteMeanwhile(ftp, reply), ftpOk);
+    return ftp.EndTransfer(kAWhile, reply);
+  };
+  const auto deleteAskAndEnd = [=](ftpConnection& ftp, ftpReply* reply) {
+    EXPECT_EQ(deleteMeanwhile(ftp, reply), ftpOk);
+    EXPECT_EQ(ftp.Noop(kAWhile), ftpOk);
+    return ftp.EndTransfer(kAWhile, reply);
+  };
+  const std::string passive = "227 (127,0,0,1,PORT)\r\n";
+  play({{"deleted, then the transfer fails",
+         {"200 ok\r\n", passive, "150 ok\r\n|x?|250 gone\r\n426 disk error\r\n"},
+         deleteAndEnd,
+         ftpOk,
+         426,
+         "TYPE I;PASV;RETR f;"},
+        {"deleted long before the transfer ends",
+         {"200 ok\r\n", passive, "150 ok\r\n|x?|250 gone\r\n", "426 disk error\r\n200 here\r\n"},
+         deleteAskAndEnd,
+         ftpOk,
+         426,
+         "TYPE I;PASV;RETR f;NOOP;"},
+        {"the transfer ends, then nothing is deleted",
+         {"200 ok\r\n", passive, "150 ok\r\n|x?|250 sent\r\n550 no such file\r\n"},
+         deleteMeanwhile,
+         ftpRefused,
+         550,
+         "TYPE I;PASV;RETR f;"}});
 }
 
 TEST(FTP, AWriterLearnsHowMuchWentOut) {

@@ -215,7 +215,7 @@ ftpResult ftpConnection::EndTransfer(const ftpBudget& budget, ftpReply* reply) {
   if (!control_) return ftpNotConnected;
   for (;;) {  // replies to commands that were given up may come first
     const ftpResult result = awaitReply(budget, reply);
-    if (result != ftpOk || owed_ == 0 || ftpIsClosing(reply->code)) return result;
+    if (result != ftpOk || endsTransfer(*reply, budget)) return result;
   }
 }
 

@@ -13,6 +13,7 @@
 
 #include "platform/plat/file.h"
 #include "platform/plat/folder_entries.h"
+#include "platform/plat/moves.h"
 #include "platform/plat/path.h"
 #include "platform/win/error.h"
 #include "toolkit/paths/entry.h"
@@ -207,11 +208,8 @@ void lockAgain(const Locked& locked) {
 
 // Gives it a name that nobody knows.
 int setAside(const std::string& folder, std::string* aside) {
-  *aside = folder + ".moved-";
-  if (!plat::TemporaryFolder(aside)) return errno;
-  const int reason = reasonOf(rename(folder.c_str(), aside->c_str()) == 0);
-  if (reason != 0) rmdir(aside->c_str());
-  return reason;
+  *aside = plat::NameBeside(folder, "moved");
+  return reasonOf(!aside->empty() && rename(folder.c_str(), aside->c_str()) == 0);
 }
 
 int copyMode(const std::string& from, const std::string& to) {

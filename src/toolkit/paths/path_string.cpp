@@ -102,7 +102,7 @@ class btkFSParser {
   bool addServer(View text) {
     const View server = takeName(&text);
     const View share = takeName(&text);
-    if (server.empty()) return false;
+    if (server.empty() || server[0] == '?' || server[0] == '.') return false;
     out_ += isLiteral_ ? u"\\" : u"\\\\";
     parts_.server = here();
     out_ += server;
@@ -154,6 +154,12 @@ class btkFSParser {
     if (!components.empty()) {
       const size_t begin = components.back().begin;
       parts_.name = static_cast<int16_t>(begin > first ? begin + 1 : begin);
+    }
+    // As in "sub/../C:": without the folder in front, this name would begin the path of a drive, or an address.
+    if (first == 0 && (out_.find(u':') == 1 || out_.starts_with(u"file:"))) {
+      out_.insert(0, u".\\");
+      parts_.first += 2;
+      parts_.name += 2;
     }
     const auto any = [&](bool Component::*what) {
       return std::any_of(components.begin(), components.end(),

@@ -1,5 +1,6 @@
 // A path as entries, lists and lock files hold it: with backslashes, without "." and "..", and with "\\?\" in front
-// where a long path or a name that ends in a dot needs it. The current folder is ".".
+// where a long path or a name that ends in a dot needs it. The current folder is ".", and it stays in front of a name
+// like "C:" that was found there.
 //
 // A name that was found in a folder goes through AppendName: AppendPath would take "file:x" for the address of "x".
 // A byte that isn't UTF-8 stays the same byte, so a path stays the name of its file.

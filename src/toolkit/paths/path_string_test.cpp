@@ -33,6 +33,7 @@ TEST(PathString, IsNormalised) {
       {"a\xFF\xE4z", "a\xFF\xE4z", {-1, -1, -1, 0, 0, 4}},
       {"a/..", ".", {-1, -1, -1, 0, 0, 1}},
       {"./", ".", {-1, -1, -1, 0, 0, 1}},
+      {"sub/../C:/x", ".\\C:\\x", {-1, -1, -1, 2, 5, 6}},
       {"", "", {}},
   };
   for (const auto& c : cases) {
@@ -48,8 +49,9 @@ TEST(PathString, IsNormalised) {
 TEST(PathString, RefusesWhatIsNoPath) {
   std::string tooDeep = "C:", tooLong = "C:\\" + std::string(32767, 'n');
   for (int i = 0; i < 64; i++) tooDeep += "\\d";
-  for (const std::string& text : {std::string("\\\\.\\pipe\\x"), std::string("\\\\?\\x"),
-                                  std::string("file:/x"), std::string("\\\\"), tooDeep, tooLong}) {
+  for (const std::string& text :
+       {std::string("\\\\.\\pipe\\x"), std::string("\\\\?\\x"), std::string("file:/x"),
+        std::string("\\\\"), std::string("///./pipe/x"), tooDeep, tooLong}) {
     SCOPED_TRACE(text.substr(0, 20));
     btkFSString path("C:\\old");
     EXPECT_FALSE(path.Set(text.c_str()));
@@ -72,6 +74,9 @@ TEST(PathString, IsJoined) {
   btkFSString folder("C:\\a");
   EXPECT_TRUE(folder.AppendName("file:x"));
   EXPECT_STREQ(folder.MB(), "C:\\a\\file:x");
+  btkFSString current(".");
+  EXPECT_TRUE(current.AppendName("file:x"));
+  EXPECT_STREQ(current.MB(), ".\\file:x");
   EXPECT_EQ(btkFSString("C:\\A").Compare("C:\\a"), -1);
   EXPECT_EQ(btkFSString().Compare("x"), -1);
 }

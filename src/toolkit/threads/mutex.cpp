@@ -75,12 +75,15 @@ bool thrMutex::isMine() const {
 }
 
 void thrMutex::lock() {
-  if (isMine()) {
+  const uint32_t thread = win::GetCurrentThreadId();
+  if (owner_.load(std::memory_order_relaxed) == thread) {
     if (!isRecursive_) return thrAbortBadMutexUse();
     levels_++;
     return;
   }
-  lockTimes(1);
+  if (inner_) inner_->Lock();
+  owner_.store(thread, std::memory_order_relaxed);
+  levels_ = 1;
 }
 
 bool thrMutex::tryLock() {
@@ -101,9 +104,10 @@ void thrMutex::unlock() {
   if (!isMine()) return thrAbortBadMutexUse();
   if (levels_ > 1) {
     levels_--;
-  } else {
-    unlockAll();
+    return;
   }
+  dropLevels();
+  if (inner_) inner_->Unlock();
 }
 
 uint32_t thrMutex::dropLevels() {

@@ -115,9 +115,18 @@ int32_t btkCodec<To, From>::pending() const {
 // Of one unit, or of each in a block.
 template <class To, class From>
 template <class Units>
-auto btkCodec<To, From>::Kinds::isSpecial(Units units) const {
+auto btkCodec<To, From>::Kinds::isSpecialByte(Units units) const {
   const auto is = [&](int special) { return units == static_cast<Number>(special); };
   auto found = is(BTK_RUN_START) | is('=') | is(euro) | is(currency);
+  if (isExchanged) found |= is(0x1A) | is(0x1C) | is(0x7F);
+  return found;
+}
+
+template <class To, class From>
+template <class Units>
+auto btkCodec<To, From>::Kinds::isSpecial(Units units) const {
+  const auto is = [&](int special) { return units == static_cast<Number>(special); };
+  auto found = isSpecialByte(units);
   if constexpr (sizeof(From) == 2) {
     found |= is(BTK_PRIVATE_NUMERO);
     if (isMoved) {
@@ -125,7 +134,6 @@ auto btkCodec<To, From>::Kinds::isSpecial(Units units) const {
       found |= (units >= Number{0x2160}) & (units <= Number{0x2169});
     }
   }
-  if (isExchanged) found |= is(0x1A) | is(0x1C) | is(0x7F);
   for (auto* change = sizeof(From) == 2 ? changes : nullptr; change && change->icu; change++) {
     found |= is(change->icu);
   }
@@ -145,12 +153,12 @@ bool btkCodec<To, From>::Kinds::hasOther(const From* block) const {
 template <class To, class From>
 bool btkCodec<To, From>::Kinds::isPlain(const From* block) const {
   const auto units = load(block);
-  return !isAny(isSpecial(units) | (units > last));
+  return !isAny(isSpecialByte(units) | (units > last));
 }
 
 template <class To, class From>
 bool btkCodec<To, From>::Kinds::isPlainUnit(From unit) const {
-  return numberOf(unit) <= last && !isSpecial(numberOf(unit));
+  return numberOf(unit) <= last && !isSpecialByte(numberOf(unit));
 }
 
 // The item that begins at `at` goes into `ready_`. Returns behind it, or null; `isCut`: it may go on behind `end`.

@@ -62,6 +62,9 @@ class btkCodec {
     bool isMoved;      // it has other codes than Windows, which `changes` ask for (callbacks.h)
     const btkUnitChange* changes = nullptr;  // what would be read as something else
 
+    // All that are special up to `last`, which is all that copying has to ask.
+    template <class Units>
+    auto isSpecialByte(Units units) const;
     template <class Units>
     auto isSpecial(Units units) const;
     bool hasSpecial(const From* block) const;

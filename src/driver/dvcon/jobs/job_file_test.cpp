@@ -260,14 +260,14 @@ TEST_F(JobFile, ALargeOneIsRefused) {
 }
 
 TEST_F(JobFile, WhatAKilledJobReplacedComesBackBeforeTheNextOne) {
-  for (const char* file : {"jobs/.earlier_0/1.paj", "jobs/.earlier_0/a.prt"}) {
+  for (const char* file : {"jobs/.earlier_0/.files/1.paj", "jobs/.earlier_0/.files/a.prt"}) {
     testHome.write(file, R"(<publish><input filename="a.prt" /></publish>)");
   }
   EXPECT_EQ(read("left by the killed job"), "|JOBS/a.prt|||||JOBS/|");
   EXPECT_TRUE(testHome.has("jobs/a.prt"));
   dvconChildCompleteCommand(-1);
 
-  testHome.write("jobs/.earlier_0/b.prt", "{}");
+  testHome.write("jobs/.earlier_0/.files/b.prt", "{}");
   dvconCommandFileAdd(&dvconRoot, nullptr, (folder_ + "b.prt").c_str(), nullptr, nullptr, nullptr,
                       nullptr, nullptr, 1, false, nullptr);
   const char* texts[7];

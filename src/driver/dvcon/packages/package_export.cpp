@@ -12,6 +12,7 @@
 #include "foundation/dpg/filename.h"
 #include "foundation/dpg/job_files.h"
 #include "foundation/dpg/memory.h"
+#include "foundation/dpg/temporaries.h"
 #include "foundation/dpg/text.h"
 #include "platform/plat/file.h"
 #include "platform/plat/find.h"
@@ -100,7 +101,7 @@ bool packExport(const std::string& folder, const std::string& archive,
 // The job fails when the user has another model of such a name there.
 bool bringModels(const std::string& folder, const std::vector<dpgJobFile>& models) {
   std::string inTheWay;
-  if (dpgJobFilesBring(folder, models, &inTheWay)) return true;
+  if (dpgTemporaryIsOwn(folder) && dpgJobFilesBring(folder, models, &inTheWay)) return true;
   dpgErrors.jobFailed = true;
   if (!inTheWay.empty()) {
     dpgError(13062, 1,
@@ -186,13 +187,14 @@ void dvconSyncedFilesCopy(const std::string& source, const std::string& target, 
 }
 
 bool dvconSourceArchiveCreate(dvfFile* file) {
-  std::string folder(file->sourceOutputPath);
+  std::string folder = dvfFileFolderHold(file, file->sourceOutputPath.get());
   if (!folder.ends_with('/')) folder += '/';
   const std::string path = archiveOf(file);
   const std::string archive = dvfFileStartOutput(file, DVF_OUTPUT_FILE_SOURCES, path);
   if (archive.empty()) return false;
   dpgMonitor(dvconProgramState.module, DVCON_MONITOR_COMPLETION,
-             "Generating Source output: %s from Input path: %s \n", path.c_str(), folder.c_str());
+             "Generating Source output: %s from Input path: %s \n", path.c_str(),
+             file->sourceOutputPath.get());
   dvconStageReport(DVF_STAGE_SHORT, "Generating source output");
   const auto own = dvconRunState.gatheredSources.find(path);
   const bool isShared =

@@ -14,6 +14,7 @@
 
 #include "foundation/dpg/error.h"
 #include "geometry/dgl/face.h"
+#include "geometry/dgl/loop.h"
 #include "geometry/dgl/tessellation/trim.h"
 #include "geometry/dgl/tessellation/trim_contacts.h"
 #include "geometry/dgl/tessellation/trim_crossing.h"
@@ -73,8 +74,9 @@ class Graph {
   };
 
   // The inside lies to the left. A polygon that touches itself or another one without crossing keeps its
-  // course, unless `isCutAtTouches`: then each piece of the inside gets a corner of its own there.
-  std::vector<Region> trace(bool isCutAtTouches);
+  // course. The first `cutCount` polygons don't: where they touch something, each piece of the inside
+  // gets a corner of its own.
+  std::vector<Region> trace(int32_t cutCount);
 
  private:
   int32_t vertexAt(const dglPlace& place);
@@ -95,7 +97,7 @@ class Graph {
   std::vector<Ends> collectEnds() const;
   void sortAround(Ends* ends) const;
   void orient(const std::vector<Ends>& around);
-  void joinAt(const Ends& ends, bool isCutAtTouches);
+  void joinAt(const Ends& ends, int32_t cutCount);
   bool keepWays(const Ends& ends);
 
   dglPlace direction(int32_t end) const {  // away from the vertex
@@ -363,8 +365,10 @@ bool Graph::keepWays(const Ends& ends) {
   return true;
 }
 
-void Graph::joinAt(const Ends& ends, bool isCutAtTouches) {
-  if (ends.size() > 2 && !isCutAtTouches && keepWays(ends)) return;
+void Graph::joinAt(const Ends& ends, int32_t cutCount) {
+  const bool isCut = std::any_of(
+      ends.begin(), ends.end(), [&](int32_t end) { return segments_[end / 2].polygon < cutCount; });
+  if (ends.size() > 2 && !isCut && keepWays(ends)) return;
   // Each piece of the inside that comes to a point here gets a corner of its own.
   const size_t count = ends.size();
   for (size_t i = 0; i < count; i++) {
@@ -375,12 +379,12 @@ void Graph::joinAt(const Ends& ends, bool isCutAtTouches) {
   }
 }
 
-std::vector<Graph::Region> Graph::trace(bool isCutAtTouches) {
+std::vector<Graph::Region> Graph::trace(int32_t cutCount) {
   dropDoubled();
   const std::vector<Ends> around = collectEnds();
   orient(around);
   partner_.assign(2 * segments_.size(), kNone);
-  for (const Ends& ends : around) joinAt(ends, isCutAtTouches);
+  for (const Ends& ends : around) joinAt(ends, cutCount);
 
   std::vector<Region> regions;
   std::vector<bool> used(segments_.size());
@@ -406,6 +410,14 @@ bool usesLeastAngle() {
   return isSet;
 }
 
+// How many polygons come before the face's first hole. Its loops begin with the outlines.
+int32_t countOutlines(const std::vector<dglTrimPolygon>& polygons) {
+  const auto hole = std::find_if(polygons.begin(), polygons.end(), [](const auto& polygon) {
+    return polygon.loop && polygon.loop->type == DGL_LOOP_INNER;
+  });
+  return static_cast<int32_t>(hole - polygons.begin());
+}
+
 void reportTangle(const dglFace* face) {
   const char* id = dpgAttrListGetId(&face->attributes);
   if (id) {
@@ -429,7 +441,8 @@ int dmdTrimLoopsResolve(dglTrimContext* context) {
 
   // Each loop keeps the largest region that comes from it alone.
   std::vector<dglTrimPolygon> resolved(polygons.size()), others;
-  for (Graph::Region& region : graph.trace(usesLeastAngle())) {
+  const int32_t cutCount = usesLeastAngle() ? countOutlines(polygons) : 0;
+  for (Graph::Region& region : graph.trace(cutCount)) {
     dglTrimPolygon polygon = {};
     polygon.points = std::move(region.points);
     if (polygon.points.size() < 3 || !dglTrimOrientLoop(&polygon)) continue;
@@ -456,6 +469,6 @@ std::vector<std::vector<dglPlace>> dglTrimUntangle(const std::vector<dglPlace>& 
   graph.add(polygon);
   std::vector<std::vector<dglPlace>> parts;
   if (!graph.cutAll(nullptr)) return parts;
-  for (Graph::Region& region : graph.trace(false)) parts.push_back(std::move(region.points));
+  for (Graph::Region& region : graph.trace(0)) parts.push_back(std::move(region.points));
   return parts;
 }

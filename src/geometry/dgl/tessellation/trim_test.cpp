@@ -131,22 +131,28 @@ TEST(dmdTrimLoopsResolve, GivesSimplePolygons) {
   }
 }
 
-size_t countResolved(const Corners& corners) {
+// Of a face with one loop of that type.
+size_t countResolved(const Corners& corners, dglLoopType type) {
   const ExactSurface plane(dglSurfaceCreatePlane(kOrigin, kX, kY, kZ));
   dglTrimContext context(kLimits);
   context.surface = plane.get();
   context.polygons.push_back(makePolygon(corners));
+  dglLoop* loop = context.polygons.back().loop = dglLoopCreate();
+  loop->type = type;
   dglTrimOrientLoop(&context.polygons.back());
   EXPECT_EQ(dmdTrimLoopsResolve(&context), 0);
+  dglLoopDelete(loop);
   return context.polygons.size();
 }
 
 // The variable is read once, so a process of its own sees it set.
-TEST(dmdTrimLoopsResolveDeathTest, LeastAngleCutsALoopWhereItTouchesItself) {
+TEST(dmdTrimLoopsResolveDeathTest, LeastAngleCutsAnOutlineWhereItTouchesItselfButNoHole) {
   GTEST_FLAG_SET(death_test_style, "threadsafe");
   const auto resolve = [] {
     setenv("KSTEL_USE_LEAST_ANGLE", "", 1);
-    exit(countResolved(kTouchingSquares) == 2 ? 0 : 1);
+    const bool isOutlineCut = countResolved(kTouchingSquares, DGL_LOOP_OUTER) == 2;
+    const bool isHoleCut = countResolved(kTouchingSquares, DGL_LOOP_INNER) != 1;
+    exit(isOutlineCut && !isHoleCut ? 0 : 1);
   };
   EXPECT_EXIT(resolve(), testing::ExitedWithCode(0), "");
 }

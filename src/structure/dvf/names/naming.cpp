@@ -23,6 +23,7 @@
 #include "structure/dvf/module.h"
 #include "structure/dvf/names/name_cache.h"
 #include "structure/dvf/names/output_files.h"
+#include "structure/dvf/names/user_reach.h"
 #include "structure/dvf/output/output.h"
 #include "structure/dvf/source.h"
 
@@ -75,7 +76,7 @@ void usePackage(dvfFile* file, dvfOutputPlace* place) {
   const std::string parent = dvfOutputPlacePath(*place, DVF_FOLDER_VIEWER, nullptr, nullptr);
   const dpgOwned<char> random(dpgStringRandom(6));
   const std::string name = std::string("zokksz_") + random.get() + "_" + std::to_string(getpid());
-  if (dpgPathCreate(parent.c_str(), false) >= 0) {
+  if (dvfOutputFolderMake(place->directory, parent)) {
     dpgTemporariesClear(parent);
     for (int number = 0; number <= kPackageFolderTries; number++) {
       const std::string folder = number ? name + "_" + std::to_string(number) : name;

@@ -86,6 +86,10 @@ TEST(dvfNaming, FilesNameOneAnotherFromWhereTheyLie) {
        "models/frame.gbf"},
       // Viewers look for the parts of a scene in the folders beside its own.
       {"outPathAddMockup=1", DVF_FOLDER_SCENE, "frame", DVF_FOLDER_GEOMETRY, "frame_2", "frame_2"},
+      {"outPathAddMockup=1\nedNameAddSingleSource=1", DVF_FOLDER_SCENE, "models/frame",
+       DVF_FOLDER_GEOMETRY, "models/frame_2", "models/frame_2"},
+      {"edNameAddSingleSource=1", DVF_FOLDER_SCENE, "models/frame", DVF_FOLDER_GEOMETRY,
+       "models/frame_2", "frame_2"},
       {"outPathAddOutName=1", DVF_FOLDER_SCENE, "frame", DVF_FOLDER_GEOMETRY, "frame_2",
        "frame/frame_2"},
       {"outPathAddOutName=1\noutputKsz=1", DVF_FOLDER_SCENE, "frame", DVF_FOLDER_GEOMETRY,
@@ -119,6 +123,11 @@ TEST(dvfNaming, ShapeNamesAreNeverGivenTwice) {
     EXPECT_EQ(names, c.names);
   }
 
+  // They lie beside their structure file.
+  dvfTestJob sorted("edNameAddSingleSource=1\nolNameAddAsmName=1\nolNameAddOutName=0");
+  ASSERT_TRUE(sorted.open("models/frame.asm"));
+  EXPECT_EQ(shapeName(sorted.file, "a"), "models/a.ol");
+
   // The number of one name can be part of another.
   dvfTestJob job("olNameAddAsmName=1\nolNameAddOutName=0");
   ASSERT_TRUE(job.open("frame.asm"));
@@ -130,10 +139,10 @@ TEST(dvfNaming, NamesFromOutsideStayInTheOutputFolder) {
   dvfTestJob job("olNameAddAsmName=1\nolNameAddOutName=0\nolNameAddCounter=0\noutPathAddMockup=1");
   ASSERT_TRUE(job.open("frame.asm", nullptr, nullptr, "/../../etc/x"));
   EXPECT_STREQ(job.file->outputName, "__/__/etc/x");
-  EXPECT_EQ(shapeName(job.file, "../../x"), ".._.._x.ol");
-  EXPECT_EQ(shapeName(job.file, ".."), "__.ol");
-  EXPECT_EQ(shapeName(job.file, "/etc/passwd"), "_etc_passwd.ol");
-  EXPECT_EQ(shapeName(job.file, "c:\\x"), "c__x.ol");
+  EXPECT_EQ(shapeName(job.file, "../../x"), "__/__/etc/.._.._x.ol");
+  EXPECT_EQ(shapeName(job.file, ".."), "__/__/etc/__.ol");
+  EXPECT_EQ(shapeName(job.file, "/etc/passwd"), "__/__/etc/_etc_passwd.ol");
+  EXPECT_EQ(shapeName(job.file, "c:\\x"), "__/__/etc/c__x.ol");
   EXPECT_EQ(take(dvfFileNameTextureOutput(job.file, "../x", "png")),
             job.folder + "/out/texture/.._x.png");
 

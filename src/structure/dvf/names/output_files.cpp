@@ -1,8 +1,9 @@
 // Layout of a list: a line feed for each file that was begun, then texts that end with a zero byte.
 //   "-" NAME       an earlier file to remove
 //   NUMBER NAME    the file that gets this name
-//   "."            the end: without it the move never began
-// Names are seen from the output folder.
+//   "." IDENTITY   the end: without it the move never began
+// Names are seen from the output folder. The identity is what no other file has (plat::FileIdentity), so
+// nobody can have a file of the user's carried out by giving it the name of a list.
 //
 // A result without a structure file, or with one that can't be read again (.ed), has a list of its
 // shapes: the model and then the files, texts that end with a zero byte. Here it does what the
@@ -41,6 +42,7 @@
 #include "foundation/dpg/temporary_folder.h"
 #include "foundation/dpg/text.h"
 #include "platform/plat/error.h"
+#include "platform/plat/file.h"
 #include "platform/plat/path.h"
 #include "structure/dvf/assembly/assembly.h"
 #include "structure/dvf/driver_hooks.h"
@@ -216,11 +218,17 @@ struct Step {
   std::string name;
 };
 
+// The end of a list, without its zero byte.
+std::string endOf(int descriptor, const std::string& list) {
+  return '.' + plat::FileIdentity(descriptor, list);
+}
+
 // False for a list that isn't whole.
-bool parseSteps(const std::string& text, size_t at, std::vector<Step>* steps) {
+bool parseSteps(const std::string& text, size_t at, const std::string& end,
+                std::vector<Step>* steps) {
   while (at < text.size()) {
     const std::string word = text.c_str() + at;
-    if (word == ".") return at + 2 == text.size();
+    if (word == end) return at + end.size() + 1 == text.size();
     at += word.size() + 1;
     if (at >= text.size()) break;
     const std::string name = text.c_str() + at;
@@ -245,12 +253,10 @@ bool carryOut(const std::string& folder, const std::string& list, const std::vec
   dvfUserReach reach(folder, user);
   const auto remove = [&](const Step& step) {
     const auto place = reach.find(step.name);
-    if (!place) errno = EACCES;
-    return place && (unlinkat(place->folder, place->name.c_str(), 0) == 0 || errno == ENOENT);
+    return (place && unlinkat(place->folder, place->name.c_str(), 0) == 0) || errno == ENOENT;
   };
   const auto bring = [&](const Step& step) {
     const auto place = reach.find(step.name);
-    if (!place) errno = EACCES;
     struct stat info;
     return place && (renameat(AT_FDCWD, startedName(list, step.number).c_str(), place->folder,
                               place->name.c_str()) == 0 ||
@@ -303,9 +309,10 @@ void recover(const std::string& folder, const std::string& list, int descriptor)
   const size_t count = std::min(text.find_first_not_of('\n'), text.size());
   std::vector<Step> steps;
   std::string failed;
-  const bool isWhole = parseSteps(text, count, &steps);
-  if (isWhole && !isWithinReach(folder, list, steps, info.st_uid))
+  const bool isWhole = parseSteps(text, count, endOf(descriptor, list), &steps);
+  if (isWhole && info.st_uid != geteuid() && !isWithinReach(folder, list, steps, info.st_uid)) {
     return;  // it waits for its user's next job
+  }
   if (isWhole && !carryOut(folder, list, steps, &failed, info.st_uid)) {
     dpgWarning(1, "An earlier job couldn't be completed: %s: %s\n", failed.c_str(),
                plat::ErrorText(errno).c_str());
@@ -568,12 +575,13 @@ class Folder {
       const bool isList = file.kind == DVF_OUTPUT_FILE_SHAPE_LIST;
       if (isList || file.kind == DVF_OUTPUT_FILE_STRUCTURE) replace(file, &own);
     }
+    dvfUserReach reach(path_, geteuid());
     for (const OutputFile& file : files_) {
-      if (!place(file, own)) return false;
+      if (!place(file, own, &reach)) return false;
     }
     std::string text;
     for (const Step& step : steps_) text += step.number + '\0' + step.name + '\0';
-    return writeAll(descriptor_, text + '.' + '\0') || fail(list_);
+    return writeAll(descriptor_, text + endOf(descriptor_, list_) + '\0') || fail(list_);
   }
 
   // The package or the last structure file, else the first shape. The viewer's comes before the scene and the
@@ -707,7 +715,7 @@ class Folder {
                advice);
   }
 
-  bool place(const OutputFile& file, const Names& own) {
+  bool place(const OutputFile& file, const Names& own, dvfUserReach* reach) {
     const std::string source = startedName(list_, std::to_string(file.number));
     const std::string target = path_ + file.name;
     if (!isWritten(file, source)) {
@@ -715,14 +723,9 @@ class Folder {
       errno = ENOENT;                                       // somebody emptied the folder
       return fail(target);
     }
-    std::error_code error;
-    std::filesystem::create_directories(folderOf(target), error);
-    if (error) {
-      errno = error.value();
-      return fail(target);
-    }
+    const auto at = reach->find(file.name, true);
     struct stat from, to;
-    if (stat(folderOf(target).c_str(), &to) != 0 || access(folderOf(target).c_str(), W_OK) != 0 ||
+    if (!at || fstat(at->folder, &to) != 0 || faccessat(at->folder, ".", W_OK, 0) != 0 ||
         stat(source.c_str(), &from) != 0) {
       return fail(target);
     }
@@ -730,7 +733,7 @@ class Folder {
       errno = EXDEV;
       return fail(target);
     }
-    if (lstat(target.c_str(), &to) == 0) {
+    if (fstatat(at->folder, at->name.c_str(), &to, AT_SYMLINK_NOFOLLOW) == 0) {
       if (file.kind == DVF_OUTPUT_FILE_EXTRA) return true;
       if (S_ISDIR(to.st_mode) || (file.kind == DVF_OUTPUT_FILE_SHAPE && !own.count(target))) {
         errno = S_ISDIR(to.st_mode) ? EISDIR : EEXIST;  // another job was faster
@@ -767,6 +770,7 @@ class dvfOutputFiles {
         dpgDirectoryRemoveTree(path.c_str());
       }
     }
+    for (const std::string& path : heldFolders) dpgTemporaryUnmark(path);
   }
 
   Folder& folder(const std::string& path) {
@@ -780,6 +784,7 @@ class dvfOutputFiles {
   std::unordered_map<std::string, std::string> structureNames;  // the model that has each
   std::unordered_map<std::string, dvfOutputPlace> places;       // by model
   std::vector<std::pair<std::string, bool>> ownFolders;         // to remove; whether with content
+  std::vector<std::string> heldFolders;
   std::vector<std::string> moved;
   std::string mainOutput;  // one of them
   Names shapeNames;
@@ -822,7 +827,9 @@ std::string startOutput(dvfFile* file, dvfOutputKind kind, const std::string& pa
   while (directory.ends_with('/')) directory.pop_back();
   if (!path.starts_with(directory + "/")) directory = path.substr(0, path.rfind('/'));
   const std::string name = path.substr(directory.size() + 1);
-  Folder& folder = file->outputs->folder(diskFolder((directory + "/").c_str()));
+  const bool isPackage = !package.empty() && directory + "/" == package;
+  Folder& folder = file->outputs->folder(isPackage ? dpgTemporaryHold(package)
+                                                   : diskFolder((directory + "/").c_str()));
   if (isListing(path) && !folder.find(path).empty()) {
     dpgWarning(1, "%s: only the last listing stays, \"outPathAddOutName\" gives each a folder\n",
                path.c_str());
@@ -836,7 +843,7 @@ bool writeShapeLists(dvfFile* file) {
     if (started.empty()) return false;
     std::string text = contents.root + '\0';
     for (const std::string& shape : contents.shapes) text += shape + '\0';
-    const int descriptor = open(started.c_str(), O_WRONLY | O_TRUNC | O_NOFOLLOW | O_CLOEXEC);
+    const int descriptor = plat::OpenOwn(started.c_str(), "w");
     const bool written = descriptor >= 0 && writeAll(descriptor, text);
     if (written && close(descriptor) == 0) continue;
     dpgError(CANT_MOVE, 1, "Failed to write [%s]: %s\n", path.c_str(),
@@ -888,7 +895,7 @@ std::vector<std::unique_ptr<Folder>> takeFolders(dvfFile* file) {
   const std::string package = packageFolder(file);
   if (package.empty()) return taken;
   const auto rest = std::stable_partition(taken.begin(), taken.end(), [&](const auto& folder) {
-    return folder->path() == diskFolder(package.c_str());
+    return folder->path() == dpgTemporaryHold(package);
   });
   if (rest == taken.begin()) return taken;
   std::move(rest, taken.end(), std::back_inserter(file->outputs->folders));
@@ -1034,6 +1041,12 @@ const dvfOutputPlace* dvfFilePlaceFind(const dvfFile* file, const dvfSource* mod
 
 void dvfFileFolderOwn(const dvfFile* file, const std::string& path, bool withContent) {
   if (file->outputs) file->outputs->ownFolders.emplace_back(path, withContent);
+}
+
+std::string dvfFileFolderHold(const dvfFile* file, const std::string& path) {
+  if (!file->outputs) return path;
+  file->outputs->heldFolders.push_back(path);
+  return dpgTemporaryHold(path);
 }
 
 void dvfFileFolderDisown(const dvfFile* file, const std::string& path) {

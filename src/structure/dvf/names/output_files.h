@@ -86,7 +86,10 @@ const dvfOutputPlace* dvfFilePlaceFind(const dvfFile* file, const dvfSource* mod
 // or only if there is no file in it.
 void dvfFileFolderOwn(const dvfFile* file, const std::string& path, bool withContent);
 
-// Ends that: the folder shall stay after all, or it is gone and its name may soon be another job's.
+// As dpgTemporaryHold, until the job's last structure file goes.
+std::string dvfFileFolderHold(const dvfFile* file, const std::string& path);
+
+// Ends dvfFileFolderOwn: the folder shall stay after all, or it is gone and its name may soon be another job's.
 void dvfFileFolderDisown(const dvfFile* file, const std::string& path);
 
 // ---- Signals

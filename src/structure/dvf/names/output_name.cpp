@@ -175,8 +175,12 @@ char* dvfFileNameShapeFile(dvfFile* file, const dvfAssembly* node, const char* e
   if ((dvfGetSwitch(file->recipe, "olNameAddOutName", 1) || nodeName.empty()) &&
       (!isCollaboration() || isCounted)) {
     name = outputName(naming);
+    if (!name.empty() && !nodeName.empty()) name += '_';
+  } else if (!isCollaboration()) {
+    // Shapes lie beside their structure file, or the next job wouldn't know them as its own.
+    name = outputName(naming);
+    name.resize(name.rfind('/') + 1);
   }
-  if (!name.empty() && !nodeName.empty()) name += '_';
   name += nodeName;
 
   std::string ending;

@@ -21,6 +21,7 @@
 #include "structure/dvf/names/name_cache.h"
 #include "structure/dvf/names/naming.h"
 #include "structure/dvf/names/output_files.h"
+#include "structure/dvf/names/user_reach.h"
 
 namespace {
 
@@ -81,8 +82,13 @@ bool expandVariables(const char* text, const char* outputDirectory, std::string*
   return true;
 }
 
-bool makeSourceFolder(const std::string& path) {
-  if (dpgPathCreate(path.c_str(), false) >= 0) return true;
+// `path` ends with '/'. Its last folder may lie where others write, and so may all below the output folder.
+bool makeSourceFolder(const std::string& path, const char* outputDirectory = nullptr) {
+  const std::string output = withSlash(outputDirectory ? outputDirectory : "");
+  const bool isInOutput =
+      outputDirectory && path.size() > output.size() && path.starts_with(output);
+  const std::string above = folderOf(path.substr(0, path.size() - 1).c_str());
+  if (dvfOutputFolderMake(isInOutput ? output : above, path)) return true;
   dpgError(BAD_SOURCE_PATH, 1, "Failed to create source output path \"%s\"\n", path.c_str());
   return false;
 }
@@ -114,7 +120,7 @@ bool goesAfterFailure(const dvfFile* file) {
 }
 
 // The job fails before it writes anything.
-int refuseRepository(char** directory) {
+int refuseFolder(char** directory) {
   dpgErrors.jobFailed = true;
   *directory = dpgStrdup(".");
   return 0;
@@ -144,11 +150,11 @@ int dvfFileCreateOutputPath(dvfFile* file, const char* source, const char* outpu
     if (parsed < 0) {
       dpgError(BAD_REPOSITORY, 1, "Invalid command-line repository path given [%s]\n",
                outputLocation);
-      return refuseRepository(directory);
+      return refuseFolder(directory);
     }
     if (parsed > 0) {
       dpgOwned<char> repository(dvfRepositoryPath(root, database, project));
-      if (!repository) return refuseRepository(directory);
+      if (!repository) return refuseFolder(directory);
       *directory = correct(repository.get());
       return 1;
     }
@@ -157,7 +163,7 @@ int dvfFileCreateOutputPath(dvfFile* file, const char* source, const char* outpu
     dpgOwned<char> repository(dvfRepositoryPath(getText(file, "repositoryPath"),
                                                 getText(file, "repositoryDB"),
                                                 getText(file, "repositoryProject")));
-    if (!repository) return refuseRepository(directory);
+    if (!repository) return refuseFolder(directory);
     *directory = correct(repository.get());
     *version = dpgStrdup(getText(file, "repositoryVersion"));
     *description = dpgStrdup(getText(file, "repositoryDescription"));
@@ -170,6 +176,7 @@ int dvfFileCreateOutputPath(dvfFile* file, const char* source, const char* outpu
 
   dpgOwned<char> corrected(correct(path));
   path = corrected.get();
+  const std::string root = withSlash(path);
   if (dvfGetSwitch(file->recipe, "outPathAddSource")) {
     dpgOwned<char> relative(dvfFileRelativeSourceDirectory(file, source, path.c_str()));
     if (relative) path = withSlash(path) + relative.get();
@@ -178,6 +185,9 @@ int dvfFileCreateOutputPath(dvfFile* file, const char* source, const char* outpu
     const std::string folder = folderOf(source);
     const std::string name = dvfSafeName(folder.substr(folder.rfind('/') + 1));
     if (strchr(source, '/') && !name.empty()) path = withSlash(path) + name;
+  }
+  if (withSlash(path) != root && !dvfOutputFolderMake(root, withSlash(path))) {
+    return refuseFolder(directory);
   }
   *directory = dpgStrdup(path.c_str());
   return 0;
@@ -242,7 +252,7 @@ char* dvfFileSourceOutputPath(dvfFile* file) {
     path = withSlash(path);
     dpgTemporariesClear(folderOf(path.substr(0, path.size() - 1).c_str()));
     const bool existed = dpgFileExists(path.c_str());
-    if (!makeSourceFolder(path)) return nullptr;
+    if (!makeSourceFolder(path, naming->outputDirectory)) return nullptr;
     // Linked files share it.
     const dvfFile* first = dvfDriver.fileCacheGet();
     const bool isJobs = first && first->sourceOutputPath && path == first->sourceOutputPath.get();
@@ -252,6 +262,7 @@ char* dvfFileSourceOutputPath(dvfFile* file) {
       dvfFileFolderOwn(naming, path, true);  // until the job has succeeded
     }
     naming->sourceOutputPathMade = !existed;
+    dvfFileFolderHold(naming, path);
   }
   naming->sourceOutputPath = path.c_str();
   dpgMonitor(dvfModule, DVF_MONITOR_SETUP, "Set source output path to [%s]\n", path.c_str());

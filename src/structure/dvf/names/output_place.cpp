@@ -11,10 +11,15 @@
 namespace {
 
 // The way to a file from the one with the name `by`. Who reads scenes and listings looks for their files
-// in the folders beside theirs, so they name them as if all lay in one.
+// in the folders beside theirs, so they name them as if all lay in one. Scenes have a folder in the
+// product's name below each of those, so it belongs to the name: "shop/frame" is "geometry/shop/frame.bgf".
 std::string reference(dvfOutputPlace from, dvfOutputFolder folder, const char* by,
                       dvfOutputPlace to, dvfOutputFolder target, const char* name) {
-  if (folder != DVF_FOLDER_VIEWER) from.isSorted = to.isSorted = false;
+  if (folder != DVF_FOLDER_VIEWER) {
+    const bool isBelow = from.isSorted && !dvfOutputPlaceIsOwnFolder(from);
+    if (isBelow && folder != DVF_FOLDER_LISTING) by = dpgFileNameSkipPath(by);
+    from.isSorted = to.isSorted = false;
+  }
   const std::string base = dvfOutputPlacePath(from, folder, by, nullptr);
   const std::string path = dvfOutputPlacePath(to, target, name, nullptr);
   return dpgOwned<char>(dvfFileNameRelative(base.c_str(), path.c_str())).get();

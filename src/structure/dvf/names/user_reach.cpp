@@ -11,7 +11,16 @@
 #include <cerrno>
 #include <vector>
 
+#include "foundation/dpg/directory.h"
+#include "foundation/dpg/error.h"
+#include "platform/plat/error.h"
+#include "platform/plat/path.h"
+
 namespace {
+
+enum : int32_t { NO_FOLDER = 11997 };
+
+constexpr int kFolder = O_PATH | O_DIRECTORY | O_CLOEXEC;
 
 bool isMember(uid_t user, gid_t group) {
   passwd entry = {};
@@ -40,47 +49,89 @@ bool hasRights(uid_t user, const struct stat& folder, mode_t rights) {
 dvfUserReach::dvfUserReach(const std::string& folder, uid_t user)
     : folder_(folder), user_(user), isOwn_(user == geteuid()) {}
 
-dvfUserReach::~dvfUserReach() {
-  for (const auto& [name, descriptor] : folders_) {
-    if (descriptor >= 0) close(descriptor);
-  }
+dvfUserReach::~dvfUserReach() { forget(); }
+
+void dvfUserReach::forget() {
+  for (const auto& [name, descriptor] : folders_) close(descriptor);
+  folders_.clear();
 }
 
-int dvfUserReach::folderOf(const std::string& name) {
-  const auto [entry, isNew] = folders_.try_emplace(name.substr(0, name.rfind('/') + 1), -1);
-  if (!isNew) return entry->second;
-  constexpr int kFlags = O_PATH | O_DIRECTORY | O_CLOEXEC;
-  const std::string& path = entry->first;
-  int parent = AT_FDCWD;
-  std::string own = folder_;
-  if (!path.empty()) {
-    const std::string above = path.substr(0, path.size() - 1);
-    own = above.substr(above.rfind('/') + 1);
-    parent = folderOf(above);
-    if (parent < 0 || own == "..") return -1;
-  }
-  const int descriptor =
-      openat(parent, own.empty() ? "." : own.c_str(), path.empty() ? kFlags : kFlags | O_NOFOLLOW);
+// A folder that the job's user has put elsewhere by a link of his own, or that root has. `path` tells the
+// user which it is.
+int dvfUserReach::openLinked(int parent, const char* name, const std::string& path) const {
+  const int link = openat(parent, name, O_PATH | O_NOFOLLOW | O_CLOEXEC);
+  if (link < 0) return -1;
+  char target[PATH_MAX] = {};
   struct stat info;
-  if (descriptor < 0) return -1;
-  if (fstat(descriptor, &info) == 0 && hasRights(user_, info, S_IXOTH)) {
-    return entry->second = descriptor;
+  const bool isLink = fstat(link, &info) == 0 && S_ISLNK(info.st_mode) &&
+                      readlinkat(link, "", target, sizeof target - 1) > 0;
+  close(link);
+  if (isLink && (info.st_uid == user_ || info.st_uid == 0)) return openat(parent, target, kFolder);
+  if (isLink) {
+    dpgWarning(1, "%s%s isn't followed: another user has made this link\n", folder_.c_str(),
+               path.c_str());
   }
-  close(descriptor);
+  errno = isLink ? EACCES : ENOTDIR;
   return -1;
 }
 
-std::optional<dvfUserReach::Place> dvfUserReach::find(const std::string& name) {
-  if (isOwn_) return Place{AT_FDCWD, folder_ + name};
+int dvfUserReach::folderOf(const std::string& name, bool makes) {
+  const std::string path = name.substr(0, name.rfind('/') + 1);
+  const auto known = folders_.find(path);
+  if (known != folders_.end()) return known->second;
+  int descriptor = -1;
+  if (path.empty()) {
+    descriptor = open(folder_.c_str(), kFolder);
+  } else {
+    const std::string above = path.substr(0, path.size() - 1);
+    const std::string own = "./" + above.substr(above.rfind('/') + 1);
+    const int parent = folderOf(above, makes);
+    errno = parent < 0 ? errno : EACCES;
+    if (parent < 0 || own == "./..") return -1;
+    if (makes) mkdirat(parent, own.c_str(), 0777);  // it may be there
+    descriptor = openat(parent, own.c_str(), kFolder | O_NOFOLLOW);
+    if (descriptor < 0 && errno == ENOTDIR && isOwn_) {
+      descriptor = openLinked(parent, own.c_str(), above);
+    }
+  }
+  struct stat info;
+  if (descriptor < 0) return -1;
+  if (isOwn_ || (fstat(descriptor, &info) == 0 && hasRights(user_, info, S_IXOTH))) {
+    return folders_[path] = descriptor;
+  }
+  close(descriptor);
+  errno = EACCES;
+  return -1;
+}
+
+std::optional<dvfUserReach::Place> dvfUserReach::find(const std::string& name, bool makesFolders) {
+  constexpr size_t kMostOpen = 100;
+  if (folders_.size() > kMostOpen) forget();
+  errno = ENAMETOOLONG;
   if (name.size() >= PATH_MAX) return {};
-  const int folder = folderOf(name);
+  const int folder = folderOf(name, makesFolders);
+  if (folder < 0) return {};
   const std::string file = name.substr(name.rfind('/') + 1);
+  if (isOwn_) return Place{folder, file};
   struct stat above, info;
-  if (folder < 0 || fstat(folder, &above) != 0 || !hasRights(user_, above, S_IWOTH)) return {};
+  if (fstat(folder, &above) != 0) return {};
   const bool exists = fstatat(folder, file.c_str(), &info, AT_SYMLINK_NOFOLLOW) == 0;
   if (!exists && errno != ENOENT) return {};
   // In a folder like /tmp everybody changes only what is his.
   const bool isHis = user_ == 0 || above.st_uid == user_ || (exists && info.st_uid == user_);
+  errno = EACCES;
+  if (!hasRights(user_, above, S_IWOTH)) return {};
   if (exists && (above.st_mode & S_ISVTX) && !isHis) return {};
   return Place{folder, file};
+}
+
+bool dvfOutputFolderMake(const std::string& root, const std::string& folder) {
+  const std::string above = root.ends_with('/') ? root : root + "/";
+  const bool isBelow = folder.starts_with(above);
+  if (dpgPathCreate((isBelow ? above : folder).c_str(), false) < 0) return false;
+  dvfUserReach reach(plat::ExistingPath(above), geteuid());
+  if (!isBelow || reach.find(folder.substr(above.size()), true)) return true;
+  dpgError(NO_FOLDER, 1, "Failed to create path [%s]: %s\n", folder.c_str(),
+           plat::ErrorText(errno).c_str());
+  return false;
 }

@@ -6,15 +6,16 @@
 #include <string>
 #include <vector>
 
-#include "foundation/dpg/directory.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/file.h"
 #include "foundation/dpg/monitor.h"
+#include "foundation/dpg/text.h"
 #include "foundation/drcp/recipe.h"
 #include "structure/dvf/driver_hooks.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/module.h"
 #include "structure/dvf/names/output_files.h"
+#include "structure/dvf/names/user_reach.h"
 #include "structure/dvf/output/output.h"
 #include "structure/dvf/output/writers.h"
 
@@ -91,7 +92,7 @@ bool makeFolders(dvfFile* file, const Formats& formats) {
   return std::all_of(uses.begin(), uses.end(), [file](dvfOutputFolder use) {
     std::string folder = dvfFileOutputPath(file, file->outputName, nullptr, use);
     folder.resize(folder.rfind('/') + 1);
-    return folder.empty() || dpgPathCreate(folder.c_str(), false) >= 0;
+    return folder.empty() || dvfOutputFolderMake(dpgEmptyIfNull(file->outputDirectory), folder);
   });
 }
 
@@ -268,7 +269,7 @@ bool dvfFileHidesLayers(const dvfFile* file) {
   return std::none_of(file->shapeWriters, file->shapeWriters + file->shapeWriterCount,
                       [&](dvfShapeWriter writer) {
                         return writer == w.olV4 || writer == w.bgf || writer == w.gbf ||
-                               (writer == w.ksg && isText);
+                               writer == w.hpglShape || (writer == w.ksg && isText);
                       });
 }
 

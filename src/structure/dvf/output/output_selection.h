@@ -47,7 +47,7 @@ bool dvfFileHasOutputs(const dvfFile* file);
 const char* dvfFileShapeExtension(const dvfFile* file, dvfShapeWriter writer);
 
 // Whether every shape file of the job says which layers are hidden. The oldest ones, text files
-// of KSG, scenes and listings can't.
+// of KSG, scenes, listings and drawings of shapes can't.
 bool dvfFileHidesLayers(const dvfFile* file);
 
 // Whether the recipe asks for the current viewer format with its author states.

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -19,6 +20,7 @@
 #include "geometry/dgl/face.h"
 #include "mesh/dot/group.h"
 #include "mesh/dot/lod.h"
+#include "platform/plat/file.h"
 #include "structure/dvf/assembly/assembly_details.h"
 #include "structure/dvf/assembly/overrides.h"
 #include "structure/dvf/driver_hooks.h"
@@ -618,12 +620,22 @@ TEST(dvfFileNameShapeFile, LeavesTheNamesOfJobsThatRunAtTheSameTime) {
   EXPECT_FALSE(frame.temporary.has("out/.unfinished_names"));
 }
 
+// A list that removes `name`, as a job leaves it that is killed then.
+std::string leaveList(dvfTestFile& file, const std::string& list, const std::string& name) {
+  file.write(list, "");
+  const std::string path = file.folder + "/" + list;
+  const int descriptor = open(path.c_str(), O_RDONLY);
+  const std::string end = '.' + plat::FileIdentity(descriptor, path);
+  close(descriptor);
+  std::ofstream(path) << '-' << '\0' << name << '\0' << end << '\0';
+  return path;
+}
+
 // Such a list may come with a folder from outside.
 TEST(dvfFileMoveOutputs, AForeignListNamesNothingOutside) {
   dvfTestFile file;
   file.write("precious", "mine");
-  const std::string list = std::string("-\0../precious\0.\0", 16);
-  file.write("out/.unfinished_1", list);
+  leaveList(file, "out/.unfinished_1", "../precious");
   file.open("frame.asm");
   EXPECT_FALSE(file.temporary.has("out/.unfinished_1"));
   EXPECT_EQ(file.read("precious"), "mine");
@@ -678,11 +690,52 @@ TEST(dvfFileMoveOutputs, DoesForOthersWhatTheyCouldDoThemselves) {
     file.write("out/sub/frame.ol", "root's");
     chmod((file.folder + "/out/sub").c_str(), c.mode);
     const std::string list = "out/.unfinished_1";
-    file.write(list, std::string("-\0", 2) + c.victim + std::string("\0.\0", 3));
-    ASSERT_EQ(chown((file.folder + "/" + list).c_str(), kNobody, kNobody), 0);
+    ASSERT_EQ(chown(leaveList(file, list, c.victim).c_str(), kNobody, kNobody), 0);
     file.open("frame.asm");
     EXPECT_EQ(file.temporary.has("out/sub/frame.ol"), c.stays);
     EXPECT_EQ(file.temporary.has(list), c.stays);
+  }
+}
+
+// Others can give any file of the user's the name of a list, also one that he has copied from them.
+TEST(dvfFileMoveOutputs, AListCountsOnlyWhereItWasWritten) {
+  const struct {
+    const char* name;
+    const char* written;
+    bool isCopied, stays;
+  } cases[] = {{"as it was left", "out/.unfinished_1", false, false},
+               {"another name", "out/.unfinished_2", false, true},
+               {"another folder", "elsewhere/.unfinished_1", false, true},
+               {"a copy", "out/.unfinished_1", true, true}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    dvfTestFile file;
+    file.write("out/private/keys", "mine");
+    const std::string list = leaveList(file, c.written, "private/keys");
+    if (c.isCopied) fs::rename(list, list + ".old");
+    if (c.isCopied) fs::copy(list + ".old", list);
+    fs::rename(list, file.folder + "/out/.unfinished_1");
+    file.open("frame.asm");
+    EXPECT_EQ(file.temporary.has("out/private/keys"), c.stays);
+    EXPECT_FALSE(file.temporary.has("out/.unfinished_1"));
+  }
+}
+
+TEST(dvfFileMoveOutputs, FollowsOnlyLinksThatAreMeant) {
+  if (geteuid() != 0) GTEST_SKIP() << "only root can give links away";
+  for (const bool isOwn : {true, false}) {
+    SCOPED_TRACE(isOwn ? "the user's own" : "another user's");
+    dvfTestFile file;
+    fs::create_directory(file.folder + "/home");
+    const std::string link = file.folder + "/out/olfiles";
+    fs::create_directory_symlink("../home", link);
+    const uid_t maker = isOwn ? geteuid() : 65534;
+    ASSERT_EQ(lchown(link.c_str(), maker, maker), 0);
+    const std::string path = file.folder + "/out/olfiles/frame.ol";
+    std::ofstream(dvfFileStartOutput(file.get(), DVF_OUTPUT_FILE_SHAPE, path)) << "new";
+    std::string mainOutput;
+    EXPECT_EQ(dvfFileMoveOutputs(file.get(), &mainOutput), isOwn);
+    EXPECT_EQ(file.temporary.has("home/frame.ol"), isOwn);
   }
 }
 

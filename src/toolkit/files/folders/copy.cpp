@@ -106,6 +106,21 @@ int32_t copyOnDisk(pfa* from, pfa* to, int32_t toChoice) {
   }
 }
 
+// From now on the record means the newest version.
+int32_t nameNewest(pfa* file) {
+  int32_t version = 0;
+  const int32_t status = pfa_get_file_version(file, PFA_NEWEST, &version);
+  if (status == 0) pfaNameVersion(file, version);
+  return status;
+}
+
+// Whether the copy would replace a file that may not be written. On the local disk, a copy only replaces the file with
+// exactly this name, so there is no need to read the folder for other spellings.
+bool isProtected(pfa* to) {
+  if (isLocal(to) && !pfafs_is_taken(to)) return false;
+  return pfa_access(to, 0) && !pfa_access(to, 2);
+}
+
 }  // namespace
 
 int32_t pfa_copy_file(bool overwrite, pfa* from, int32_t fromChoice, pfa* to, int32_t toChoice) {
@@ -120,9 +135,7 @@ int32_t pfa_copy_file(bool overwrite, pfa* from, int32_t fromChoice, pfa* to, in
   }
   if (pfa_is_local_host(from) == 0 || pfa_is_local_host(to) == 0) return PFA_E_NOT_ALLOWED;
   if (fromChoice == PFA_NEWEST) {
-    int32_t version = 0;
-    if (const int32_t status = pfa_get_file_version(from, fromChoice, &version)) return status;
-    pfaNameVersion(from, version);
+    if (const int32_t status = nameNewest(from)) return status;
   }
   if (!pfa_access(from, 0)) return PFA_E_NOT_FOUND;
   if (!pfa_access(from, 4)) return PFA_E_NO_ACCESS;
@@ -134,8 +147,11 @@ int32_t pfa_copy_file(bool overwrite, pfa* from, int32_t fromChoice, pfa* to, in
     if (const int32_t status = pfaSameEntryIn(to, from, &inside)) return status;
     to = &inside;
   }
-  const bool mayReplace = overwrite || toChoice == PFA_NEXT || !pfa_access(to, 0);
-  if (!mayReplace && !pfa_access(to, 2)) return PFA_E_EXIST;
+  if (toChoice == PFA_NEWEST) {
+    if (const int32_t status = nameNewest(to)) return status;
+    toChoice = PFA_AS_NAMED;
+  }
+  if (!overwrite && toChoice != PFA_NEXT && isProtected(to)) return PFA_E_EXIST;
   const int32_t status = isLocal(from) && isLocal(to) ? copyOnDisk(from, to, toChoice)
                                                       : copyThroughStreams(from, to, toChoice);
   if (status != 0) return status;

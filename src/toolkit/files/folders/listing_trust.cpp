@@ -1,7 +1,6 @@
 #include "toolkit/files/folders/listing_trust.h"
 
 #include <linux/magic.h>
-#include <sys/stat.h>
 #include <sys/statfs.h>
 
 #include <algorithm>
@@ -38,6 +37,11 @@ bool isTooRecent(const timespec& changed) {
 pfaFolderStamp nt_folder_stamp(const std::string& path) {
   struct stat info;
   if (gMode == OFF || stat(path.c_str(), &info) != 0) return {};
+  return nt_folder_stamp(path, info);
+}
+
+pfaFolderStamp nt_folder_stamp(const std::string& path, const struct stat& info) {
+  if (gMode == OFF) return {};
   return {!isTooRecent(info.st_ctim) && isLocal(path.c_str()), info.st_dev, info.st_ino,
           info.st_ctim};
 }

@@ -7,6 +7,8 @@
 // A change of a file's contents isn't one of its folder.
 #pragma once
 
+#include <sys/stat.h>
+
 #include <cstdint>
 #include <ctime>
 #include <string>
@@ -22,6 +24,8 @@ struct pfaFolderStamp {
 // Not vouched for: a folder that changed in the last two seconds, since disks count time in steps, and disks that
 // others change without our seeing it.
 pfaFolderStamp nt_folder_stamp(const std::string& path);
+pfaFolderStamp nt_folder_stamp(const std::string& path,
+                               const struct stat& info);  // which stat gave
 
 bool nt_directory_cache_check(const std::string& path, const pfaFolderStamp& stamp);
 

@@ -4,6 +4,8 @@
 // that came from a listing means its own file alone.
 #pragma once
 
+#include <sys/stat.h>
+
 #include <string>
 
 #include "toolkit/files/pfa.h"
@@ -15,6 +17,11 @@ void pfafs_register_access();
 
 // The name for the system, without a '/' at its end. "" when it has none.
 std::string pfafs_path(pfa* file);
+
+// Finds an existing file in any spelling: its path, and what `ask` (stat or lstat) tells about it. False without one. When
+// the file is spelt as in the record, this takes a single call of the system.
+using pfaDiskQuestion = int (*)(const char* path, struct stat* info);
+bool pfafs_find(pfa* file, pfaDiskQuestion ask, std::string* path, struct stat* info);
 
 // The same for what shall be made: its last name is taken as it stands.
 std::string pfafs_new_path(pfa* file);

@@ -158,8 +158,9 @@ int32_t setMode(pfa* file, int32_t mode) {
 }
 
 int32_t getSize(pfa* file, int64_t* size) {
+  std::string path;
   struct stat info;
-  if (stat(pfafs_path(file).c_str(), &info) != 0) return PFA_E_NO_ACCESS;
+  if (!pfafs_find(file, stat, &path, &info)) return PFA_E_NO_ACCESS;
   *size = info.st_size;
   return PFA_E_NO_ERROR;
 }
@@ -181,8 +182,9 @@ int32_t getFreeBlocks(pfa* file, uint32_t* free, uint32_t* size) {
 }
 
 int32_t isFolder(pfa* file) {
+  std::string path;
   struct stat info;
-  const bool isThere = stat(pfafs_path(file).c_str(), &info) == 0;
+  const bool isThere = pfafs_find(file, stat, &path, &info);
   return isThere && S_ISDIR(info.st_mode) ? PFA_E_EXIST : PFA_E_NO_ERROR;
 }
 
@@ -208,6 +210,13 @@ std::string pfafs_path(pfa* file) {
   const std::string name = nameOf(file, false);
   if (pfa_has_flag(file, PFA_LISTED)) return withoutEnd(plat::NewPath(name));
   return withoutEnd(plat::ExistingPath(name));
+}
+
+bool pfafs_find(pfa* file, pfaDiskQuestion ask, std::string* path, struct stat* info) {
+  *path = withoutEnd(plat::LinuxPath(nameOf(file, false)));
+  if (ask(path->c_str(), info) == 0) return true;
+  *path = pfafs_path(file);
+  return ask(path->c_str(), info) == 0;
 }
 
 std::string pfafs_new_path(pfa* file) {

@@ -61,7 +61,6 @@ Entry entryOf(const std::string& folder, const dirent& found) {
 
 // A folder that isn't there is an empty one.
 int32_t readFolder(Listing* listing) {
-  listing->stamp = nt_folder_stamp(listing->path);
   DIR* const folder = opendir(listing->path.c_str());
   if (!folder && errno == ENOENT) return PFA_E_NO_ERROR;
   const bool isWhole = plat::ForEachEntry(folder, [&](const dirent& found) {
@@ -85,8 +84,10 @@ int32_t openFolder(pfa* dir, pfa_stream* stream, const char16_t* /*name*/, const
     const bool isHidden = pfafs_drive_policy_mask(0) & kDriveC;
     if (!isHidden) listing->entries.push_back({u"C:\\", true, false});
   } else {
-    listing->path = pfafs_path(dir);
+    struct stat info;
+    const bool isThere = pfafs_find(dir, stat, &listing->path, &info);
     if (listing->path.empty()) return PFA_E_INVALID_NAME;
+    if (isThere) listing->stamp = nt_folder_stamp(listing->path, info);
     if (const int32_t status = readFolder(listing.get())) return status;
   }
   if (pattern) listing->prefix = pattern;

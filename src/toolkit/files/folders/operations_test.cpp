@@ -189,8 +189,18 @@ TEST(pfaFiles, AReadOnlyOneIsReplacedOnlyWhenAsked) {
   const pfaOwner to = fileAt(folder.path + "old");
   EXPECT_EQ(pfa_copy_file(false, from.get(), PFA_AS_NAMED, to.get(), PFA_AS_NAMED), PFA_E_EXIST);
   EXPECT_EQ(folder.read("old"), "old");
+  const pfaOwner beside = fileAt(folder.path + "Old");  // a new file
+  EXPECT_EQ(pfa_copy_file(false, from.get(), PFA_AS_NAMED, beside.get(), PFA_AS_NAMED), 0);
+  EXPECT_EQ(treeAt(folder.path), (Tree{{"Old", "new"}, {"new", "new"}, {"old", "old"}}));
   EXPECT_EQ(pfa_copy_file(true, from.get(), PFA_AS_NAMED, to.get(), PFA_AS_NAMED), 0);
   EXPECT_EQ(folder.read("old"), "new");
+
+  chmod(folder.write("a.prt.2", "old").c_str(), 0444);
+  const pfaOwner model = fileAt(folder.path + "a.prt");
+  EXPECT_EQ(pfa_copy_file(false, from.get(), PFA_AS_NAMED, model.get(), PFA_NEWEST), PFA_E_EXIST);
+  EXPECT_EQ(folder.read("a.prt.2"), "old");
+  EXPECT_EQ(pfa_copy_file(true, from.get(), PFA_AS_NAMED, model.get(), PFA_NEWEST), 0);
+  EXPECT_EQ(folder.read("a.prt.2"), "new");
 }
 
 TEST(pfaFiles, AReadOnlyOneIsNotReplacedByAMove) {

@@ -38,9 +38,9 @@ bool isAllowed(const std::string& path, int32_t mode) {
 }
 
 int32_t checkAccess(pfa* file, int32_t mode, int32_t) {
-  const std::string path = pfafs_path(file);
+  std::string path;
   struct stat info;
-  if (path.empty() || lstat(path.c_str(), &info) != 0) return 0;
+  if (!pfafs_find(file, lstat, &path, &info)) return 0;
   switch (mode) {
     case 0:
       return 1;

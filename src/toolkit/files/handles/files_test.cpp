@@ -169,6 +169,16 @@ TEST(HandleFiles, AMoveLosesNothing) {
   EXPECT_EQ(move("old/A.TXT", "outside/kept"), PFU_SUCCESS);
   EXPECT_EQ(folder.read("outside/kept"), "A");
   EXPECT_EQ(std::distance(fs::directory_iterator(folder.path), {}), 2);  // nothing was left behind
+
+  const std::string longest(250, 'n');  // in a path of 259 units at most
+  makeTree(folder, "new");
+  folder.write(longest + "/old", "");
+  const fs::path folderBefore = fs::current_path();
+  fs::current_path(folder.path);
+  EXPECT_EQ(pfu_move("new", (longest + "/").c_str(), 0, 1), PFU_SUCCESS);
+  fs::current_path(folderBefore);
+  EXPECT_EQ(folder.read(longest + "/a.txt"), "a");
+  EXPECT_EQ(std::distance(fs::directory_iterator(folder.path), {}), 3);
 }
 
 TEST(HandleFiles, ThatAreSpeltOtherwiseStay) {

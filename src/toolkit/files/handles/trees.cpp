@@ -2,6 +2,8 @@
 #include <string>
 
 #include "platform/plat/file.h"
+#include "platform/plat/moves.h"
+#include "platform/plat/path.h"
 #include "toolkit/editing/text_arrays.h"
 #include "toolkit/files/handles/files.h"
 #include "toolkit/files/handles/stream_record.h"
@@ -32,30 +34,20 @@ int32_t removed(int32_t status, const char* path) {
 // Out of the way while something else takes its place.
 class SetAside {
  public:
-  explicit SetAside(const char* name) : name_(name), folder_(std::string(name) + ".old-") {}
-  bool move() {
-    if (!plat::TemporaryFolder(&folder_)) return false;
-    if (plat::Rename(name_.c_str(), place().c_str())) return true;
-    removeFolder();
-    return false;
+  explicit SetAside(const char* name) : name_(plat::NewPath(name)) {
+    while (name_.ends_with('/')) name_.pop_back();
+    aside_ = plat::NameBeside(name_, "old");
   }
-  void moveBack() {
+  bool move() const { return !aside_.empty() && plat::Rename(name_.c_str(), aside_.c_str()); }
+  void moveBack() const {
     const int reason = errno;
-    if (plat::Rename(place().c_str(), name_.c_str())) removeFolder();
+    plat::Rename(aside_.c_str(), name_.c_str());
     errno = reason;
   }
-  bool remove() const { return plat::RemoveTree(folder_.c_str()); }
+  bool remove() const { return plat::RemoveTree(aside_.c_str()); }
 
  private:
-  std::string place() const { return folder_ + "/old"; }
-  void removeFolder() const {
-    const int reason = errno;
-    plat::Rmdir(folder_.c_str());
-    errno = reason;
-  }
-
-  const std::string name_;
-  std::string folder_;
+  std::string name_, aside_;
 };
 
 }  // namespace

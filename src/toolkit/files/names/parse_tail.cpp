@@ -17,9 +17,9 @@ bool isLowerCase(View text) {
 
 // Type and instance mark of a tail whose pieces are known.
 void findType(pfaTail* tail, bool onlyLowerCase) {
-  pfaText name = {}, ext = {};
-  tail->ext.copy(ext, kPfaRoom - 1);
   if (tail->name.empty() || tail->ext.empty()) return;
+  pfaText ext;
+  ext[tail->ext.copy(ext, kPfaRoom - 1)] = 0;
   const int32_t type = obj_type_from_ext(ext);
   if (type == OBJ_TYPE_NO_SUCH_EXT || type == OBJ_TYPE_ALL || type == OBJ_TYPE_DIR) return;
 
@@ -31,7 +31,8 @@ void findType(pfaTail* tail, bool onlyLowerCase) {
     if (!obj_type_free_names(type)) {
       const bool isFolded = onlyLowerCase && !obj_type_keeps_case(type) &&
                             !(isLowerCase(tail->name) && isLowerCase(tail->ext));
-      tail->name.copy(name, kPfaRoom - 1);
+      pfaText name;
+      name[tail->name.copy(name, kPfaRoom - 1)] = 0;
       if (isFolded || name_has_invalid_char_cur(name)) return;
     }
   }

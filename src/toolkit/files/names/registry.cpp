@@ -7,6 +7,8 @@
 #include "toolkit/report/run_mode.h"
 #include "toolkit/threads/mutex.h"
 
+constinit pfaFunctionRow pfaRows[PFA_LOCATION_TYPES] = {};  // the first one stays empty
+
 namespace {
 
 constexpr const char* kTypeNames[PFA_LOCATION_TYPES] = {
@@ -17,12 +19,7 @@ constexpr const char* kTypeNames[PFA_LOCATION_TYPES] = {
     "PfaConcepts",    "PfaSearch",        "PfaTryOut",
     "PfaBufferSet",   "PfaSandbox",       "a type without a name"};
 
-// Read without the lock: a function is there or it isn't.
-struct Row {
-  std::atomic<bool> isRegistered;
-  std::atomic<pfaFunction> methods[PFA_METHODS];
-};
-constinit Row rows[PFA_LOCATION_TYPES] = {};  // the first one stays empty
+constinit std::atomic<bool> areRegistered[PFA_LOCATION_TYPES] = {};
 constinit std::atomic<int32_t> opened = PFA_NO_LOCATION;
 constinit btkOnce ownTypes;
 
@@ -69,7 +66,7 @@ bool canInherit(const char* routine, int32_t type, int32_t from) {
     dbg_err_crash(routine, "args out of range");
   } else if (type != opened) {
     dbg_err_crash(routine, "not currently registering %s", kTypeNames[type]);
-  } else if (!rows[from].isRegistered) {
+  } else if (!areRegistered[from]) {
     dbg_err_crash(routine, "can't inherit methods from as-yet-unregistered %s", kTypeNames[from]);
   } else {
     return true;
@@ -109,8 +106,8 @@ int32_t pfa_loc_register_setup(int32_t type) {
   const bool isOwn = type == PFA_STD_FILESYSTEM || type == PFA_STDIO || type == PFA_UNC;
   if (!isOwn) registerOwnTypes();
   return openRow("pfa_loc_register_setup", type, [type] {
-    rows[PFA_NO_LOCATION].isRegistered = true;
-    if (!rows[type].isRegistered.exchange(true)) return true;
+    areRegistered[PFA_NO_LOCATION] = true;
+    if (!areRegistered[type].exchange(true)) return true;
     dbg_err_crash("pfa_loc_register_setup", "type %s (%d) already registered", kTypeNames[type],
                   type);
     return false;
@@ -120,7 +117,7 @@ int32_t pfa_loc_register_setup(int32_t type) {
 int32_t pfa_loc_register_append(int32_t type) {
   registerOwnTypes();
   return openRow("pfa_loc_register_append", type, [type] {
-    if (rows[type].isRegistered) return true;
+    if (areRegistered[type]) return true;
     dbg_err_crash("pfa_loc_register_append", "type index %d not registered", type);
     return false;
   });
@@ -136,23 +133,23 @@ void pfa_loc_method_register(int32_t type, int32_t method, int32_t call, pfaFunc
                   kPfaCalls[declared].data(), kPfaCalls[call].data());
     return;
   }
-  rows[type].methods[method] = function;
+  pfaRows[type][method] = function;
 }
 
 void pfa_loc_method_unregister(int32_t type, int32_t method) {
-  if (isOpened(__func__, type, method)) rows[type].methods[method] = nullptr;
+  if (isOpened(__func__, type, method)) pfaRows[type][method] = nullptr;
 }
 
 int32_t pfa_loc_type_inherit_methods(int32_t type, int32_t from) {
   if (!canInherit(__func__, type, from)) return 0;
-  for (int32_t i = 0; i < PFA_METHODS; i++) rows[type].methods[i] = rows[from].methods[i].load();
+  for (int32_t i = 0; i < PFA_METHODS; i++) pfaRows[type][i] = pfaRows[from][i].load();
   return 1;
 }
 
 int32_t pfa_loc_type_inherit_method(int32_t type, int32_t from, int32_t method) {
   if (!canInherit(__func__, type, from) || !isOpened(__func__, type, method)) return 0;
-  const pfaFunction function = rows[from].methods[method];
-  rows[type].methods[method] = function;
+  const pfaFunction function = pfaRows[from][method];
+  pfaRows[type][method] = function;
   return function ? 1 : 0;
 }
 
@@ -162,11 +159,11 @@ int32_t pfa_location_unregister(int32_t type) {
     return 0;
   }
   const thrLocker locker(&registryLock());
-  if (!rows[type].isRegistered) return 0;
+  if (!areRegistered[type]) return 0;
   for (int32_t i = 0; i < PFA_METHODS; i++) {
-    if (i != PfaClaimLocation && i != PfaAccess) rows[type].methods[i] = nullptr;
+    if (i != PfaClaimLocation && i != PfaAccess) pfaRows[type][i] = nullptr;
   }
-  rows[type].methods[PfaAccess] = pfaFunctionOf<PfaAccess, noAccess>();
+  pfaRows[type][PfaAccess] = pfaFunctionOf<PfaAccess, noAccess>();
   return 1;
 }
 
@@ -185,7 +182,7 @@ int32_t pfaloc_get_func_low(int32_t type, int32_t method, int32_t call, pfaFunct
     dbg_err_crash(__func__, "unknown location type %d (out of range)", type);
     return 0;
   }
-  const auto lookUp = [=] { return rows[type].methods[method].load(std::memory_order_acquire); };
+  const auto lookUp = [=] { return pfaRows[type][method].load(std::memory_order_acquire); };
   pfaFunction found = lookUp();
   if (!found) {
     registerOwnTypes();
@@ -252,7 +249,7 @@ int32_t pfaloc_call_FLFIIIPPP(pfa* file, pfaMethod method, pfa* other, int32_t a
 
 int32_t pfaloc_type_registered(int32_t type) {
   registerOwnTypes();
-  return isType(type) && rows[type].isRegistered ? 1 : 0;
+  return isType(type) && areRegistered[type] ? 1 : 0;
 }
 
 int32_t pfaloc_set_type(pfa* file, int32_t type) {

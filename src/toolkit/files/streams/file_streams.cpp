@@ -46,12 +46,26 @@ int32_t statusOf(bool done) { return done ? PFA_E_NO_ERROR : PFA_E_ERROR; }
 
 bool readsOnly(const char16_t* mode) { return mode[0] == u'r' || mode[0] == u'R'; }
 
-// What is there has any spelling, unless it is emptied. A new file is written as its type wants it.
-int32_t nameOnDisk(pfa* file, bool isEmptied, pfaText& name) {
+// What opening does with the file. Read: it has to exist, in any spelling. Add: it may exist in any spelling, else it is
+// made. Empty: only a file with exactly this name is emptied, else a new one is made.
+enum class Way { Read, Add, Empty };
+
+Way wayOf(const char16_t* mode) {
+  return readsOnly(mode) ? Way::Read : mode[0] == u'w' ? Way::Empty : Way::Add;
+}
+Way wayOf(int32_t flags) {
+  if (flags & win::OPEN_TRUNCATE) return Way::Empty;
+  return flags & win::OPEN_CREATE ? Way::Add : Way::Read;
+}
+
+// A new file is written as its type wants it.
+int32_t nameOnDisk(pfa* file, Way way, pfaText& name) {
   int32_t status = pfa_get_file_name_mixed_case(file, PFA_WITHOUT_HOST, name, false);
-  const bool mayFold = pfa_names_fold_case(file) && !pfa_has_flag(file, PFA_LISTED);
+  const bool mayFold =
+      way != Way::Read && pfa_names_fold_case(file) && !pfa_has_flag(file, PFA_LISTED);
   const auto isThere = [&] {
-    return isEmptied ? plat::ExistsAsSpelt(plat::ToUtf8(name).c_str()) : btk_waccess(name, 0) == 0;
+    return way == Way::Empty ? plat::ExistsAsSpelt(plat::ToUtf8(name).c_str())
+                             : btk_waccess(name, 0) == 0;
   };
   if (status == 0 && mayFold && !isThere()) {
     status = pfa_get_file_name_mixed_case(file, PFA_WITHOUT_HOST, name, true);
@@ -74,8 +88,7 @@ int32_t openStream(pfa* file, pfa_stream* slot, char16_t*, const char16_t* mode,
                    const char16_t*, int32_t, int32_t) {
   if (!slot) return PFA_E_INVALID_INPUT;
   pfaText name;
-  const bool isEmptied = mode[0] == u'w';
-  if (nameOnDisk(file, isEmptied, name) != 0) return PFA_E_INVALID_NAME;
+  if (nameOnDisk(file, wayOf(mode), name) != 0) return PFA_E_INVALID_NAME;
   const int32_t status = keep(btk_wfopen(name, mode), "pfafs_fopen_low", slot);
   if (!readsOnly(mode)) dir_cache_invalidate_path_w(name);
   return status;
@@ -100,7 +113,7 @@ int32_t openDescriptor(pfa* file, pfa_stream* slot, char16_t* name, int32_t flag
   if (!slot) return PFA_E_INVALID_INPUT;
   const bool creates = flags & win::OPEN_CREATE;
   pfaText opened;
-  if (nameOnDisk(file, flags & win::OPEN_TRUNCATE, opened) != 0) return PFA_E_INVALID_NAME;
+  if (nameOnDisk(file, wayOf(flags), opened) != 0) return PFA_E_INVALID_NAME;
   if (name) std::char_traits<char16_t>::copy(name, opened, kPfaRoom);
   const int descriptor = btk_wopen(opened, flags, permission);
   if (creates) dir_cache_invalidate_path_w(opened);
@@ -143,8 +156,8 @@ int32_t readBytes(FILE* file, void* bytes, int32_t* got, int32_t count) {
 // back. False where that can't be done.
 bool readLineByPieces(FILE* file, char* line, int32_t* got, int32_t count) {
   constexpr int32_t kPiece = 4096;
-  off_t position = ftello(file);
-  if (__fbufsize(file) != 1 || position < 0) return false;
+  off_t position = __fbufsize(file) == 1 ? ftello(file) : -1;
+  if (position < 0) return false;
   *got = 0;
   while (*got < count) {
     char* const piece = line + *got;

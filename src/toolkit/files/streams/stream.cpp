@@ -54,6 +54,7 @@ int32_t turn(pfa* file, pfaDirection direction) {
     if (const int32_t status = pfa_set_file_position(file, position)) return status;
   }
   stream->direction = direction;
+  if (direction == PFA_WRITING) stream->isRemote = pfa_is_remote_mounted(file);
   return PFA_E_NO_ERROR;
 }
 
@@ -168,11 +169,15 @@ int32_t pfa_read_line(pfa* file, int32_t count, int32_t* got, char* buffer) {
   return status;
 }
 
+// Whether the stream is already being read or written in this direction, and hands bytes on unchanged.
+static bool passesBytes(const pfa_stream& stream, pfaDirection direction) {
+  return stream.direction == direction && stream.isSettled && !stream.transcoder &&
+         !stream.isMarkDue && stream.held.empty();
+}
+
 int32_t pfa_fgetc(pfa* file) {
   if (refusal(file) != 0) return -1;
-  const pfa_stream& stream = *file->stream;
-  const bool isPlain = stream.isSettled && !stream.transcoder && stream.held.empty();
-  if (isPlain && stream.direction == PFA_READING) {
+  if (passesBytes(*file->stream, PFA_READING)) {
     const int32_t next = pfaloc_call_FL(file, PfaFgetc);
     if (next >= 0) return next;  // else the location may not have the method
   }
@@ -205,9 +210,9 @@ static int32_t noted(pfa* file, int32_t status) {
 }
 
 int32_t pfaWriteBytes(pfa* file, std::string_view bytes) {
-  const int32_t isRemote = pfa_is_remote_mounted(file);
-  return noted(file, pfaloc_call_FLPII(file, PfaWriteFile, bytes.data(),
-                                       static_cast<int32_t>(bytes.size()), isRemote));
+  return noted(
+      file, pfaloc_call_FLPII(file, PfaWriteFile, bytes.data(), static_cast<int32_t>(bytes.size()),
+                              int32_t{file->stream->isRemote}));
 }
 
 namespace {
@@ -258,7 +263,8 @@ int32_t pfa_fputs(pfa* file, const char* text) {
 
 int32_t pfa_fputc(int32_t byte, pfa* file) {
   const char character = static_cast<char>(byte);
-  return pfa_write_file(file, 1, &character);
+  const bool isPlain = refusal(file) == 0 && passesBytes(*file->stream, PFA_WRITING);
+  return isPlain ? pfaWriteBytes(file, {&character, 1}) : pfa_write_file(file, 1, &character);
 }
 
 int32_t pfa_printf(pfa* file, const char* format,

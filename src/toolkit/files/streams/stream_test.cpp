@@ -305,7 +305,9 @@ TEST_F(Stream, WorksLikeATextInMemory) {
         at += got;
       } else if (operation < 4) {
         for (char& letter : piece) letter = "abc\n"[below(4)];
-        ASSERT_EQ(pfa_write_file(file.get(), count, piece.data()), 0);
+        ASSERT_EQ(count == 1 ? pfa_fputc(piece[0], file.get())
+                             : pfa_write_file(file.get(), count, piece.data()),
+                  0);
         text.replace(at, count, piece);
         at += count;
       } else if (operation == 4) {
