@@ -1,4 +1,5 @@
-// Growing arrays of the toolkit beside std::vector. The aim is a factor of 3 for elements that come one by one.
+// Compares the growing arrays of the toolkit with std::vector. Appending single elements should
+// take at most three times as long.
 #include <benchmark/benchmark.h>
 
 #include <algorithm>
@@ -34,7 +35,7 @@ void appendToArray(benchmark::State& state) {
   state.SetItemsProcessed(state.iterations() * state.range(0));
 }
 
-// Each call goes through the table of memory operations.
+// Each call of the array functions goes through the table of memory operations.
 template <class T>
 void appendBytes(benchmark::State& state) {
   for (auto _ : state) {
@@ -48,7 +49,7 @@ void appendBytes(benchmark::State& state) {
   state.SetItemsProcessed(state.iterations() * state.range(0));
 }
 
-// ---- Sorting pointers by what they point at: the aim is a factor of 1.5
+// ---- Sorting pointers by the values to which they point; should take at most 1.5 times as long
 
 int compare(const void* a, const void* b) {
   return *static_cast<const int*>(a) - *static_cast<const int*>(b);
@@ -75,7 +76,8 @@ void sortWithArrays(benchmark::State& state) {
 }
 void sortWithStandard(benchmark::State& state) {
   btkPointerOrder* order = compare;
-  benchmark::DoNotOptimize(order);  // a call, as in the other
+  // The order must be called through a pointer, as in sortWithArrays.
+  benchmark::DoNotOptimize(order);
   sortPointers(state, [order](std::vector<void*>& pointers) {
     std::sort(pointers.begin(), pointers.end(),
               [order](const void* a, const void* b) { return order(a, b) < 0; });

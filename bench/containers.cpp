@@ -1,4 +1,5 @@
-// Containers of the toolkit beside the same over std::vector. The aim is a factor of 1.5.
+// Compares the containers of the toolkit with simple ones based on std::vector. They should take at
+// most 1.5 times as long.
 #include <benchmark/benchmark.h>
 
 #include <algorithm>
@@ -19,7 +20,7 @@ std::vector<int> randomValues(size_t count) {
   return values;
 }
 
-// fill(value) for each of them, with a new container each time.
+// Calls `fill` for each of many random values, with a new container in each iteration.
 template <class Container, class Fill>
 void fill(benchmark::State& state, const Fill& fill) {
   const std::vector<int> values = randomValues(state.range(0));
@@ -105,7 +106,7 @@ void findInMap(benchmark::State& state) {
 BENCHMARK(findInVector)->Arg(100)->Arg(10000);
 BENCHMARK(findInMap)->Arg(100)->Arg(10000);
 
-// ---- Queues: a ring of elements, two of which come for each one that goes
+// ---- Queues: a ring buffer, to which two elements are added for each one that is removed
 
 class Ring {
  public:
@@ -143,7 +144,7 @@ void passThroughQueue(benchmark::State& state) {
 BENCHMARK(passThroughRing)->Arg(100)->Arg(100000);
 BENCHMARK(passThroughQueue)->Arg(100)->Arg(100000);
 
-// ---- Trees beside those of the standard library
+// ---- Trees, compared with those of the standard library
 
 void addToSet(benchmark::State& state) {
   const std::vector<int> values = randomValues(state.range(0));

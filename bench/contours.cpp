@@ -1,8 +1,9 @@
-// Exact faces with many edges, in whole conversions with the stand-in host in this process.
+// Measures exact faces with many edges, in whole conversions. The stand-in host runs in this
+// process.
 //
-// The aim: ten times the edges take at most twelve times as long. They take ten times as many instructions; what goes
-// beyond in time is memory that the caches no longer hold. Times are those of the processor, without the reading of the
-// model files.
+// Ten times as many edges should take at most twelve times as long. They take ten times as many
+// instructions; the rest of the time is spent on memory that no longer fits into the caches. Times
+// are processor time, without the time for reading the model files.
 #include <benchmark/benchmark.h>
 
 #include <cmath>
@@ -17,7 +18,8 @@ namespace {
 
 using nlohmann::json;
 
-// Two sides of a thin disc. Each has one triangle of the host, so that only its contour costs time.
+// Returns the model of a thin disc with two faces. The host supplies only one triangle for each
+// face, so only the contours take time.
 json makeDisc(int edges) {
   const auto cornerAt = [=](int i) {
     const double angle = 2 * M_PI * (i % edges) / edges;

@@ -1,4 +1,5 @@
-// A whole conversion: the stand-in host and the plug-in in this process.
+// Helpers for benchmarks of whole conversions: the stand-in host and the plug-in run in this
+// process.
 #pragma once
 
 #include <fcntl.h>
@@ -19,7 +20,7 @@ inline double processorTime() {
   return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) * 1e-9;
 }
 
-// Sends what is printed to a file as long as it lives.
+// Redirects standard output and standard error to a file until it is destroyed.
 class Silence {
  public:
   explicit Silence(const std::string& file) {
@@ -44,7 +45,8 @@ class Silence {
   int saved_[2];
 };
 
-// Converts models/top.asm into output/, which must be there. `settings` are lines of the job file.
+// Converts models/top.asm. The folder output/ must exist. `settings` are additional lines for the
+// job file.
 inline bool convert(const TestFolder& folder, const std::string& settings = "") {
   const std::string models = folder.path + "models/";
   const std::string job =

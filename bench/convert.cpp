@@ -1,12 +1,14 @@
-// Whole conversions: the stand-in host and the plug-in in this process, models made in memory.
+// Measures whole conversions. The stand-in host and the plug-in run in this process, and the models
+// are created in memory.
 //
-// The yardstick is zlib: `per_deflate` says how many times longer the conversion takes than
-// compressing the same sections with zlib alone on one core. Both suffer from a busy machine alike.
-// `cpu_per_deflate` says the same of the processor time of all cores. Aims:
-//   per_deflate at most 1.5 for 40 parts, ten times the parts in ten times the time and the same
-//   memory, some microseconds for an instance of a part that is known already.
+// Times are compared with zlib: `per_deflate` is the time of the conversion divided by the time
+// that zlib alone needs to compress the same sections on one core. So the result hardly depends on
+// the load of the machine. `cpu_per_deflate` is the same ratio for the processor time of all cores.
+// Aims:
+//   per_deflate at most 1.5 for 40 parts; ten times as many parts take ten times as long but
+//   need no more memory; a further instance of a known part takes some microseconds
 //
-// `memory` is what the peak adds to the models in the host.
+// `memory` is the peak of memory use minus the memory that the models take in the host.
 #include <benchmark/benchmark.h>
 #include <malloc.h>
 #include <zlib.h>
@@ -31,11 +33,11 @@ using host::Point;
 
 // ---- Models
 
-// A closed ring with waves. Its faces lie in a square pattern and share the points of their
-// borders.
+// A closed ring with waves. Its faces form a square pattern, and neighbouring faces share the
+// points of their borders.
 struct Shape {
-  int faces;    // in each direction
-  int squares;  // of a face, in each direction; each is two triangles
+  int faces;    // number of faces in each direction
+  int squares;  // squares of a face in each direction; a square has two triangles
 
   int triangles() const { return faces * faces * squares * squares * 2; }
 };
@@ -86,12 +88,13 @@ class Ring {
   }
 
   Shape shape_;
-  int around_;  // squares
+  int around_;  // number of squares around the ring
   double phase_, depth_;
   int waves_;
 };
 
-// Parts take turns with a few of these, so that many parts need little memory in the host.
+// Creates meshes for a few rings. The parts use them in turn, so that many parts need little memory
+// in the host.
 using Meshes = std::vector<std::shared_ptr<const host::Face::Mesh>>;
 
 std::vector<Meshes> makeMeshes(const Shape& shape) {
@@ -107,7 +110,7 @@ std::vector<Meshes> makeMeshes(const Shape& shape) {
   return made;
 }
 
-// Puts a model into the session. Its file is there, but empty: nobody reads it.
+// Adds a model to the session. Its file must exist, but is empty, since nothing reads it.
 host::Model* addModel(const TestFolder& folder, const std::string& fileName) {
   auto model = std::make_unique<host::Model>();
   host::readName(folder.write("models/" + fileName, ""), model.get());
@@ -140,7 +143,8 @@ void addPart(const TestFolder& folder, int number, const Meshes& meshes) {
   }
 }
 
-// An assembly with `instances` components that take turns with `parts` parts. It paints each tenth.
+// Adds an assembly with this number of components, which use the parts in turn. Every tenth
+// component gets a colour of its own.
 void addAssembly(const TestFolder& folder, const std::vector<Meshes>& meshes, int parts,
                  int instances) {
   for (int i = 0; i < parts; i++) addPart(folder, i, meshes[i % meshes.size()]);
@@ -163,7 +167,8 @@ void addAssembly(const TestFolder& folder, const std::vector<Meshes>& meshes, in
 
 // ---- Memory
 
-// Megabytes: "VmRSS" now, "VmHWM" the most since resetPeak.
+// Returns the memory use of this process in megabytes: "VmRSS" is the current value, "VmHWM" the
+// peak since resetPeak.
 double memory(const std::string& key) {
   std::ifstream status("/proc/self/status");
   for (std::string word; status >> word;) {
@@ -175,10 +180,10 @@ double memory(const std::string& key) {
 
 void resetPeak() { std::ofstream("/proc/self/clear_refs") << 5; }
 
-// ---- The yardstick
+// ---- Comparison with zlib
 
-// Compresses one gzip member's content again and adds the time. Returns the member's length, 0 when
-// there is none.
+// Decompresses a gzip member, compresses its content again and adds the time for the latter to
+// `seconds`. Returns the length of the member, or 0 if there is none.
 size_t measureMember(const std::string& file, size_t start, double* seconds) {
   z_stream in = {}, out = {};
   in.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(file.data() + start));
@@ -210,7 +215,8 @@ size_t measureMember(const std::string& file, size_t start, double* seconds) {
   return length;
 }
 
-// Seconds for all files of the output folder, which is emptied.
+// Returns the seconds that zlib needs to compress all files in the output folder, then empties the
+// folder.
 double measureDeflate(const std::string& folder) {
   double total = 0;
   for (const auto& entry : fs::recursive_directory_iterator(folder)) {
@@ -276,10 +282,10 @@ BENCHMARK(assembly)
     ->ArgNames({"parts", "instances", "faces", "squares"})
     ->Args({4, 4, 20, 5})
     ->Args({40, 40, 20, 5})
-    // A known part, placed again and again.
+    // One part with many instances.
     ->Args({1, 1, 20, 5})
     ->Args({1, 100000, 20, 5})
-    // Many small parts, and a large one.
+    // Many small parts, then a large one.
     ->Args({200, 200, 4, 1})
     ->Args({2000, 2000, 4, 1})
     ->Args({1, 1, 63, 5});

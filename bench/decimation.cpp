@@ -1,9 +1,9 @@
-// Decimation of a torus with normals, beside that of meshoptimizer at the same tolerance. The
-// argument is the number of triangles.
+// Compares the decimation of a torus with normals with that of meshoptimizer at the same tolerance.
+// The argument is the number of triangles.
 //
-//   per_triangle   time, in seconds
-//   left           percent of the triangles
-//   error          the greatest distance from the torus, in tolerances
+//   per_triangle   time in seconds
+//   left           percentage of triangles that are left
+//   error          greatest distance from the torus, relative to the tolerance
 #include <benchmark/benchmark.h>
 
 #include <algorithm>
@@ -52,7 +52,8 @@ struct Torus {
   }
 };
 
-// At the middle of a triangle and of its sides.
+// Returns the distance of a triangle from the torus, measured at its centre and at the middle of
+// its sides.
 double errorOf(const float* a, const float* b, const float* c) {
   constexpr double kPlaces[][3] = {
       {1 / 3.0, 1 / 3.0, 1 / 3.0}, {0.5, 0.5, 0}, {0, 0.5, 0.5}, {0.5, 0, 0.5}};

@@ -1,7 +1,8 @@
-// Text between narrow encodings and Unicode beside ICU's own conversion.
+// Compares conversions between narrow encodings and Unicode with those of ICU.
 //
-// Compare "…/ours" with "…/theirs" of one run: ours is to take no longer. "…/theirs kept open/" is the limit: the
-// conversion alone, by a converter that no other thread may use.
+// Compare "…/ours" with "…/theirs" from the same run: "ours" should take no longer. "…/theirs kept
+// open/" is the best possible time: only the conversion itself, with a converter that no other
+// thread may use.
 #include "toolkit/unicode/encodings.h"
 
 #include <benchmark/benchmark.h>

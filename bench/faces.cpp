@@ -1,19 +1,20 @@
-// Triangles for exact faces: this system's kernel beside the open-source kernel that Debian
-// packages. Prints one table:
+// Compares the tessellation of exact faces by this system's kernel with that of the open-source
+// kernel in Debian (the comparator). Prints one table:
 //
 //   bench_faces            all shapes
-//   bench_faces TEXT       those whose name contains the text
+//   bench_faces TEXT       shapes whose name contains the text
 //   bench_faces --growth [TEXT]
-//                          this kernel alone, on faces of doubling size
+//                          only this system's kernel, with faces of doubling size
 //
-// Both get the same faces and limits. As they keep these limits differently, the comparator runs
-// again with the chord height at which its largest error is that of this kernel; the last columns
-// say how many times the time and the triangles of this kernel that run takes.
+// Both kernels get the same faces and limits, but observe the limits differently. So the comparator
+// runs a second time, with the chord height at which its largest error equals that of this kernel.
+// The last columns are the time and the number of triangles of this second run, divided by those of
+// this kernel.
 //
-// Times are the median of runs taken in turns, in milliseconds of processor time. "check" is what
-// this kernel needs beforehand for faces that have nothing but edges in space. "area" is the
-// relative deviation, "unequal" counts sides of a solid's triangles without an equal counterpart,
-// "open" those without one within the tolerance.
+// Times are medians of several runs, in milliseconds of processor time. "check" is the time that
+// this kernel needs beforehand if the edges of the faces are given only in space. "area" is the
+// relative deviation of the area. "unequal" is the number of triangle sides in a solid without an
+// exactly equal counterpart, "open" the number of those without one within the tolerance.
 #include <time.h>
 
 #include <algorithm>
@@ -60,7 +61,7 @@ struct Row {
   }
 };
 
-// The largest chord height at which the comparator's error doesn't exceed the given one.
+// Returns the largest chord height at which the comparator's error isn't greater than `error`.
 double findEqualChord(const TopoDS_Shape& shape, double chord, double error) {
   constexpr double kRange = 16, kEqual = 1.02;
   constexpr int kSteps = 8;
@@ -92,7 +93,8 @@ void printRow(const BenchShape& shape, const Row& row, const Quality& q) {
   }
 }
 
-// How many times faster this kernel is.
+// Prints the results for one shape. Returns how many times faster this kernel is than the
+// comparator at an equal error.
 double compare(const BenchShape& shape, double chord) {
   const double error = measureError(shape.shape, meshWithKernel(shape.shape, chord));
   Row rows[] = {{"this", meshWithKernel, chord},
@@ -113,7 +115,8 @@ double compare(const BenchShape& shape, double chord) {
   return faster;
 }
 
-// Each shape has twice the corners, holes or triangles of the one before it.
+// Prints the times for growing faces. Each shape has twice as many corners, holes or triangles as
+// the one before.
 void printGrowth(const char* wanted) {
   const auto print = [wanted](const char* what, int size, const TopoDS_Shape& shape, double chord) {
     if (!std::strstr(what, wanted)) return;

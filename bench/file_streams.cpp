@@ -1,4 +1,5 @@
-// File streams, and beside them the standard library's lines and the system's own reading.
+// Measures the file streams of the toolkit, and for comparison those of the standard library and
+// the system's read().
 #include <benchmark/benchmark.h>
 #include <fcntl.h>
 #include <unistd.h>
@@ -12,7 +13,7 @@
 
 namespace {
 
-// 50 MB of lines, removed at the end.
+// A file with 50 MB of lines. The destructor removes it.
 class LinesOnDisk {
  public:
   static constexpr int64_t kSize = 50 << 20;
@@ -40,7 +41,7 @@ void lines(benchmark::State& state) {
 }
 BENCHMARK(lines)->Unit(benchmark::kMillisecond);
 
-// As programs do that come back to a line later.
+// Asks for the position before each line, like programs that return to a line later.
 void linesWithPlaces(benchmark::State& state) {
   const LinesOnDisk text;
   btkString line;
@@ -65,7 +66,7 @@ void getlineAlone(benchmark::State& state) {
 }
 BENCHMARK(getlineAlone)->Unit(benchmark::kMillisecond);
 
-// The argument is the size of a piece.
+// The argument is the number of bytes in each read.
 void binary(benchmark::State& state) {
   const LinesOnDisk text;
   std::string piece(state.range(0), 0);

@@ -1,6 +1,8 @@
-// Single files and whole folders, and beside them the bare calls of the system.
+// Measures operations on single files and whole folders, and for comparison the system calls alone.
 //
-// A new name is looked for in any case, which reads its whole folder, so the calls beside it do so, too.
+// A question about a file should take at most twice as long as the system call. Before a file with
+// a new name is created, its whole folder is searched for the name in upper or lower case, so the
+// system calls beside it read the folder, too.
 #include <benchmark/benchmark.h>
 #include <dirent.h>
 #include <fcntl.h>
@@ -22,7 +24,7 @@
 
 namespace {
 
-// With so many files, each of a few bytes.
+// A folder with this number of files, each of a few bytes.
 class FullFolder {
  public:
   explicit FullFolder(int64_t files) {
@@ -39,7 +41,8 @@ class FullFolder {
   const std::string path = root + "/in/some/folders";
 };
 
-// Has `ask` answer for the first file of the folder, again and again.
+// Measures how long `ask` takes. `ask` asks something about the folder and returns whether the
+// answer was right.
 template <class Ask>
 void measureQuestion(benchmark::State& state, const FullFolder& folder, const Ask& ask) {
   for (auto _ : state) {
@@ -160,7 +163,7 @@ BENCHMARK(list)->Arg(10)->Arg(1000);
 BENCHMARK(listWithFactsByCalls)->Arg(10)->Arg(1000);
 BENCHMARK(listOfEntries)->Arg(10)->Arg(1000);
 
-// ---- Copying one file to many new names, beside others that are there
+// ---- Copying one file to many new names in a folder with other files
 
 void copyByCalls(benchmark::State& state) {
   const FullFolder folder(state.range(0));
@@ -188,7 +191,7 @@ void copyOfEntry(benchmark::State& state) {
   measureQuestion(state, folder,
                   [&] { return from.CopyTo(btkFSEntry(folder.name(next++).c_str())); });
 }
-// As many copies whatever the machine, since each adds a file.
+// The number of iterations is fixed, since each one adds a file to the folder.
 BENCHMARK(copyByCalls)->Arg(100)->Arg(10000)->Iterations(500)->Unit(benchmark::kMicrosecond);
 BENCHMARK(copy)->Arg(100)->Arg(10000)->Iterations(500)->Unit(benchmark::kMicrosecond);
 BENCHMARK(copyOfEntry)->Arg(100)->Arg(10000)->Iterations(500)->Unit(benchmark::kMicrosecond);

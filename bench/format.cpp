@@ -1,6 +1,6 @@
-// Formatted output and input of the toolkit beside the C library's.
+// Compares formatted output and input of the toolkit with that of the C library.
 //
-// Compare "…/ours" with "…/theirs" of one run: ours is to take no longer.
+// Compare "…/ours" with "…/theirs" from the same run: "ours" should take no longer.
 #include <benchmark/benchmark.h>
 
 #include <cstdio>

@@ -1,8 +1,10 @@
-// Containers and file streams of the foundation, each beside the standard library's or zlib's own.
+// Compares containers and file streams of the foundation with those of the standard library and
+// zlib.
 //
-// Compare the pairs "…/ours" and "…/theirs" of one run. No pair should be further apart than 1.5,
-// and the pool should be faster than malloc. Looking for names that aren't there must not grow with
-// the folder, nor opening the next log with the number of old ones.
+// Compare "…/ours" with "…/theirs" from the same run: "ours" should take at most 1.5 times as long,
+// and the pool should be faster than malloc. The time to search for a missing name must not grow
+// with the size of the folder, and the time to open the next log must not grow with the number of
+// old ones.
 #include <benchmark/benchmark.h>
 #include <zlib.h>
 
@@ -43,7 +45,7 @@ const std::vector<std::string>& names() {
   return list;
 }
 
-// What is looked up: the same texts at other addresses and in another order.
+// The names to search for: the same texts at other addresses and in another order.
 const std::vector<std::string>& sought() {
   static const std::vector<std::string> list = [] {
     std::vector<std::string> copy = names();
@@ -139,7 +141,7 @@ void hashNumbersTheirs(benchmark::State& state) {
 }
 BENCHMARK(hashNumbersTheirs)->Name("hash find numbers/theirs");
 
-// ---- Shared strings: new ones, and those that are there
+// ---- Shared strings: new ones, and existing ones
 
 void stringsNewOurs(benchmark::State& state) {
   for (auto _ : state) {
@@ -188,7 +190,7 @@ void stringsAgainTheirs(benchmark::State& state) {
 }
 BENCHMARK(stringsAgainTheirs)->Name("strings again/theirs");
 
-// ---- Small records: many taken, given back in another order
+// ---- Small records: many are allocated, then released in another order
 
 template <class Take, class Give>
 void records(benchmark::State& state, Take take, Give give) {
@@ -225,7 +227,7 @@ BENCHMARK(poolTheirs)->Name("records/theirs");
 
 constexpr int kNumbers = 1 << 18;
 
-// Compresses like geometry does: the high bytes repeat.
+// Numbers that compress like geometry: their high bytes are all similar.
 const std::vector<int32_t>& numbers() {
   static const std::vector<int32_t> list = [] {
     std::mt19937 random(1);
@@ -241,7 +243,7 @@ struct TemporaryFile {
   std::string name = folder.path + "file";
 };
 
-// `items` numbers at a time.
+// Writes a file in blocks of `items` numbers.
 void writeOurs(benchmark::State& state, uint32_t flags, int items) {
   TemporaryFile temporary;
   for (auto _ : state) {

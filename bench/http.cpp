@@ -1,4 +1,4 @@
-// A gigabyte over the loopback interface: what the HTTP client makes of it, and what the socket alone gives.
+// Receives a gigabyte over the loopback interface, with the HTTP client and with a socket alone.
 #include <benchmark/benchmark.h>
 
 #include <thread>

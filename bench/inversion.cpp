@@ -1,7 +1,8 @@
-// Finding the parameters of points on exact surfaces, and carrying edges into parameter planes.
+// Measures the search for the parameters of points on exact surfaces, and the projection of edges
+// into parameter planes.
 //
-// Arguments: the kind of surface (dglSurfaceType). "From" passes the sample before as a guess.
-// Times are for one point, or one edge.
+// The argument is the type of surface (dglSurfaceType). The "From" variant starts each search at
+// the result of the previous one. Times are for one point or one edge.
 #include <benchmark/benchmark.h>
 
 #include <cmath>
@@ -16,7 +17,7 @@ namespace {
 
 constexpr double kTolerance = 1e-6;
 
-// A closed curve within the surface's ranges, as an edge in space.
+// Returns a closed edge in space that lies within the ranges of the surface.
 ExactCurve makeEdge(const dglSurface* surface) {
   const double *u = surface->rangeU, *v = surface->rangeV;
   const double centre[3] = {0.5 * (u[0] + u[1]), 0.5 * (v[0] + v[1]), 0};

@@ -1,6 +1,7 @@
-// Modules that carry the toolkit: loading and unloading one, alone and while another one stays.
+// Measures how long it takes to load and unload a module that contains the toolkit, alone and while
+// another such module stays loaded.
 //
-// The aim: below 2 ms, most of which is the system's loader.
+// It should take less than 2 ms, most of it in the system's loader.
 #include <benchmark/benchmark.h>
 #include <dlfcn.h>
 

@@ -1,9 +1,10 @@
-// Locks beside those of the standard library.
+// Compares locks with those of the standard library.
 //
-// The aims: a light lock that nobody else wants takes at most twice as long as std::mutex, a call-once that is
-// done no longer than std::call_once. A mutex of the thread library also knows its owner. One of the system costs more,
-// since a thread can wait for it together with other things: each call takes the lock of the handles. The last ones are
-// shared by threads that read 19 times out of 20.
+// Aims, for a lock that no other thread wants: a light lock takes at most twice as long as
+// std::mutex, and a completed call-once no longer than std::call_once. A mutex of the thread
+// library costs more, since it knows its owner, and so does a mutex of the system, since a thread can
+// wait for it together with other objects. The last benchmarks measure locks that several threads
+// share; 19 of 20 accesses only read.
 #include <benchmark/benchmark.h>
 
 #include <mutex>

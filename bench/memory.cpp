@@ -1,7 +1,8 @@
-// Blocks of the toolkit's memory manager beside those of the C library, which it stands on.
+// Compares the toolkit's memory manager with the C library, on which it is based.
 //
-// Compare the medians of "…/ours" and "…/theirs" of one run. Small blocks may take twice as long, since ours are
-// counted and overwritten when they are freed; larger ones half as much again.
+// Compare the medians of "…/ours" and "…/theirs" from the same run. Small blocks may take twice as
+// long, since the toolkit counts its blocks and overwrites them when they are freed; larger blocks
+// may take 1.5 times as long.
 #include <benchmark/benchmark.h>
 
 #include <cstdlib>
@@ -25,7 +26,7 @@ std::vector<uint32_t> largeSizes(std::mt19937& random) {
   return sizes;
 }
 
-// Each step frees the oldest of the thread's blocks and takes another one.
+// Each step frees the oldest block of the thread and allocates a new one.
 template <auto take, auto give, auto makeSizes>
 void replaceBlocks(benchmark::State& state) {
   std::mt19937 random(state.thread_index());

@@ -1,6 +1,6 @@
-// Mesh stages on shapes that are hard for them, in random order and winding, and the cutting of
-// large outlines. The argument is the number of triangles or of corners; time should grow with it
-// as n log n.
+// Measures mesh stages with shapes that are difficult for them, in random order and orientation,
+// and the triangulation of large outlines. The argument is the number of triangles or corners. The
+// time should be proportional to n log n.
 #include <benchmark/benchmark.h>
 
 #include <algorithm>
@@ -51,7 +51,7 @@ Triangles sphere(int count) {
   return triangles;
 }
 
-// All triangles meet in the middle.
+// A disc whose triangles all meet at the centre.
 Triangles hub(int count) {
   Triangles triangles;
   for (int i = 0; i < count; i++) {
@@ -60,7 +60,7 @@ Triangles hub(int count) {
   return triangles;
 }
 
-// The same with a crease at each spoke.
+// A folded disc with a crease at each edge from the centre.
 Triangles foldedHub(int count) {
   const auto at = [=](int i) { return onCircle(i, count, 1, i % 2 ? 100.0f / count : 0); };
   Triangles triangles;
@@ -79,7 +79,7 @@ Triangles rib(int count) {
   return triangles;
 }
 
-// Sides and lids whose rims are divided differently.
+// Cylinders whose sides and lids have a different number of segments.
 Triangles cylinders(int count) {
   std::mt19937 random(1);
   Triangles triangles;
@@ -198,7 +198,7 @@ STAGE(reduceEdges, hub);
 STAGE(reduceEdges, rib);
 STAGE(hull, sphere);
 
-// Radius of an outline at a part of the way round.
+// Functions that return the radius of an outline. The argument runs from 0 to 1 around the outline.
 double disc(double) { return 100; }
 double wave(double part) { return 100 + 20 * std::sin(75 * part) + 3 * std::sin(1200 * part); }
 double noise(double part) { return 10 + std::fmod(part * 1e7, 90); }

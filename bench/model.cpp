@@ -1,9 +1,9 @@
-// Single edits of models that have 100, 1,000 or 10,000 components, parameters, instances and
-// columns. Every edit goes to another place, chosen at random.
+// Measures single edits of models with 100, 1,000 or 10,000 components, parameters, instances and
+// columns. Every edit is made at another, random place.
 //
-// The aim: after the first edits, which copy lists of handles but no objects and read names into
-// indexes, time doesn't depend on the model's size. Only removing a column looks at all instances,
-// and the editor at all parameters.
+// The first edits copy lists of handles (but no objects) and build indexes of names. After them,
+// the time shouldn't depend on the size of the model. Exceptions are removing a column, which
+// visits all instances, and the editor, which visits all parameters.
 #include <benchmark/benchmark.h>
 
 #include <random>
@@ -14,7 +14,7 @@
 
 namespace {
 
-constexpr int kCells = 3;  // of each instance
+constexpr int kCells = 3;  // number of cells of each instance
 
 xstring nameOf(int number) { return std::to_string(number).c_str(); }
 
@@ -68,7 +68,7 @@ void setCell(ND_Model_L05_m& model, int instance) {
   setCellValue(model, pathTo(instance), nameOf(instance), value);
 }
 
-// One cell, in a new overlay each time: what the first edit costs.
+// Changes one cell in a new overlay each time, which measures the cost of the first edit.
 void firstCell(benchmark::State& state) {
   const int size = static_cast<int>(state.range(0));
   const auto model = makeModel(size);
@@ -76,7 +76,7 @@ void firstCell(benchmark::State& state) {
 }
 BENCHMARK(firstCell)->Arg(100)->Arg(1000)->Arg(10000);
 
-// One edit after the other in one overlay, `number` being below the size.
+// Makes many edits in the same overlay. `number` is less than the size of the model.
 using Edit = void (*)(ND_Model_L05_m& model, int number);
 void edits(benchmark::State& state, Edit edit) {
   const int size = static_cast<int>(state.range(0));
@@ -131,7 +131,7 @@ EDIT(columnAdded, {
 });
 EDIT(columnRemoved, { removeColumn(model, nameOf(number)); });
 
-// The editor only reads the model, and records the change.
+// The editor only reads the model and records the change.
 EDIT(recordedForAnInstance, {
   static const auto editor = makeModelEditor(0);
   static const auto value = makeRealValueK01(5, kRealEpsilon, nullptr)->getValue();
@@ -139,7 +139,7 @@ EDIT(recordedForAnInstance, {
   editor->reset();
 });
 
-// Parameters for all components at once.
+// Adds parameters to all components at once.
 void allComponentParameters(benchmark::State& state) {
   const int size = static_cast<int>(state.range(0));
   const auto model = makeModel(size);

@@ -1,4 +1,5 @@
-// Evaluating and searching NURB surfaces, the inner loops of trimming and tessellation.
+// Measures the evaluation and the search of NURB surfaces, which dominate trimming and
+// tessellation.
 //
 // The argument is the number of control points in each direction of a wavy bicubic surface. Times
 // are for one point.
@@ -17,7 +18,7 @@ namespace {
 
 struct Wave {
   dnrbSurface* surface;
-  std::vector<double> parameters;  // pairs
+  std::vector<double> parameters;  // pairs of u and v
   size_t next = 0;
 
   explicit Wave(int32_t count) {
@@ -67,7 +68,7 @@ void normal(benchmark::State& state) {
 }
 BENCHMARK(normal)->Arg(8);
 
-// Points a little off the surface, as those of trimming curves are.
+// Searches for points slightly off the surface, like those of trimming curves.
 void find(benchmark::State& state) {
   Wave wave(static_cast<int32_t>(state.range()));
   double target[3], best[2], bestPoint[3];

@@ -1,7 +1,7 @@
-// Neutral data: reading an attribute, counting references, looking a key up.
+// Measures neutral data: reading an attribute, counting references, looking up a key.
 //
-// The aims: reading through the type costs little more than copying a handle, which it does to hold
-// the object; the dictionary is as fast as the standard library's.
+// Reading an attribute through its type description should take little longer than copying a
+// handle, which is part of it. The dictionary should be as fast as that of the standard library.
 #include <benchmark/benchmark.h>
 
 #include <random>

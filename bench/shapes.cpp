@@ -1,6 +1,6 @@
-// A million triangles out of a shape file, beside inflating the file alone and, where libassimp-dev
-// is installed, beside that library. It gets the same triangles as binary PLY and joins equal
-// vertices, as our reader does.
+// Reads a million triangles from a shape file. For comparison it decompresses the file without
+// reading the records, and reads the same triangles with libassimp if libassimp-dev is installed.
+// That library gets them as binary PLY and merges equal vertices, as our reader does.
 #include <benchmark/benchmark.h>
 
 #include <cmath>
@@ -33,7 +33,8 @@
 
 namespace {
 
-constexpr int kSide = 708;  // squares along each side of a wavy sheet, two triangles in each
+// Number of squares along each side of a wavy sheet; a square has two triangles.
+constexpr int kSide = 708;
 
 struct Corner {
   float position[3];
@@ -116,7 +117,8 @@ void loadShape(benchmark::State& state) {
 BENCHMARK(loadShape)->Unit(benchmark::kMillisecond);
 
 void inflateShape(benchmark::State& state) {
-  constexpr int64_t kSectionTable = 10 + 8 + 4;  // behind magic, record and count
+  // Offset after the magic, the head of the record and the count.
+  constexpr int64_t kSectionTable = 10 + 8 + 4;
   Sheet sheet;
   std::vector<char> bytes(1 << 16);
   for (auto _ : state) {

@@ -1,10 +1,12 @@
-// Author states of a flat assembly, in whole conversions with the stand-in host in this process.
+// Measures the author states of a flat assembly, in whole conversions. The stand-in host runs in
+// this process.
 //
-// Each combined state has an explode state and a representation of its own, which name `entries`
-// components each. Time must grow with what the states say: 50 states of a few components cost the
-// same with a thousand instances as with a hundred thousand, on top of the conversion without any.
+// Each combined state has its own explode state and its own representation, each of which refers to
+// `entries` components. The time must depend on the content of the states only: 50 states with a
+// few components take the same additional time with a thousand instances as with a hundred
+// thousand.
 //
-// Times are those of the processor, without the reading of the model files.
+// Times are processor time, without the time for reading the model files.
 #include <benchmark/benchmark.h>
 
 #include <filesystem>
@@ -18,7 +20,7 @@ namespace {
 using nlohmann::json;
 
 json makeAssembly(int instances, int states, int entries) {
-  constexpr int kFirst = 10;  // id of a component
+  constexpr int kFirst = 10;  // id of the first component
   json top;
   for (int i = 0; i < instances; i++) {
     top["components"].push_back(
@@ -27,7 +29,7 @@ json makeAssembly(int instances, int states, int entries) {
   for (int i = 0; i < states; i++) {
     const std::string number = std::to_string(i);
     json rules = json::object(), moves = json::object();
-    for (int k = 0; k < entries; k++) {  // spread over the assembly
+    for (int k = 0; k < entries; k++) {  // spreads the entries over the assembly
       const std::string id = std::to_string(kFirst + (i + 7919LL * k) % instances);
       rules[id] = "exclude";
       moves[id] = {0, 0, 100};

@@ -1,4 +1,5 @@
-// Strings of the toolkit beside std::string. The aim is a factor of 3.
+// Compares the strings of the toolkit with std::string. They should take at most three times as
+// long.
 #include <benchmark/benchmark.h>
 
 #include <functional>
@@ -10,7 +11,7 @@
 
 namespace {
 
-// Names of 5 to 60 characters, ASCII and others.
+// Names of 5 to 60 characters; half of them contain characters outside ASCII.
 const std::vector<std::string>& names() {
   static const std::vector<std::string> names = [] {
     const char* const letters[] = {"a", "e", "n", "t", "_", "1", "ř", "ů", "漢"};

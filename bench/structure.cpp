@@ -1,5 +1,6 @@
-// The product structure with made-up products of growing size: time and memory must grow with the
-// product, so "items_per_second" and "bytes" (for each item) should hardly change down a column.
+// Measures the product structure with generated products of growing size. Time and memory should be
+// proportional to the size of the product, so "items_per_second" and "bytes" (for each item) should
+// be almost the same in all rows of a benchmark.
 #include <benchmark/benchmark.h>
 #include <malloc.h>
 
@@ -21,7 +22,8 @@
 
 namespace {
 
-// Bytes that the heap holds, with what the pools took from it.
+// Returns the number of bytes in use on the heap, including those that the pools have taken from
+// it.
 int64_t heapInUse() {
   const struct mallinfo2 info = mallinfo2();
   return static_cast<int64_t>(info.uordblks + info.hblkhd);
@@ -54,7 +56,7 @@ void stateEntries(benchmark::State& state) {
 }
 BENCHMARK(stateEntries)->Name("state entries/made")->Arg(1000)->Arg(10000)->Arg(100000);
 
-// As a combined state gathers them.
+// Finds or creates entries by name, as a combined state does when it collects them.
 void stateEntriesByName(benchmark::State& state) {
   dvfState* source = stateOf(state.range(0));
   for (auto _ : state) {
@@ -71,7 +73,7 @@ void stateEntriesByName(benchmark::State& state) {
 }
 BENCHMARK(stateEntriesByName)->Name("state entries/merged")->Arg(1000)->Arg(10000)->Arg(100000);
 
-// Each component takes the id of the next one.
+// Gives each component the id of the next one.
 void stateEntriesRenamed(benchmark::State& state) {
   dvfState* source = stateOf(state.range(0));
   char name[DVF_STATE_ID_SIZE];
@@ -87,7 +89,7 @@ void stateEntriesRenamed(benchmark::State& state) {
 }
 BENCHMARK(stateEntriesRenamed)->Name("state entries/renamed")->Arg(1000)->Arg(10000)->Arg(100000);
 
-// ---- Long lists: each record is added to one node and, where it has a name, found by it
+// ---- Long lists: each record is added to the same node and, if it has a name, searched by it
 
 void addRecords(benchmark::State& state,
                 void (*add)(dvfFile* file, dvfAssembly* node, int number)) {
@@ -117,7 +119,7 @@ void addAnnotation(dvfFile* file, dvfAssembly* node, int number) {
   if (dvfAssemblyFindAnnotationById(node, id.c_str()) != annotation) abort();
 }
 
-// Each curve of a feature of its own, so that each gets an array.
+// Each curve belongs to another feature, so each one gets its own array.
 void addCurve(dvfFile* file, dvfAssembly* node, int number) {
   const dpgAttrKey* key = dpgAttrKeyFromName("Feature_Id", true);
   dpgAttrListSetValue(&file->attributeLists[DVF_ATTRIBUTES_ITEM], key,
@@ -130,7 +132,7 @@ void addCable(dvfFile*, dvfAssembly* node, int number) {
   dvfAssemblyFindOrCreatePath(node, ("CABLE_" + std::to_string(number)).c_str());
 }
 
-// The values of all welds can stand in one group.
+// The values of all welds can be in the same group.
 void addAttribute(dvfFile* file, dvfAssembly* node, int number) {
   dvfAttributeGroup* group = dvfAssemblyFindAttributeGroup(node, "Weld Parameters");
   dvfAttributeGroupAddValue(file, group, ("Weld_" + std::to_string(number)).c_str(), "1");
@@ -144,7 +146,7 @@ BENCHMARK_CAPTURE(addRecords, curves, addCurve)->Arg(1000)->Arg(100000);
 BENCHMARK_CAPTURE(addRecords, cables, addCable)->Arg(1000)->Arg(100000);
 BENCHMARK_CAPTURE(addRecords, attributes, addAttribute)->Arg(1000)->Arg(100000);
 
-// An annotation that names many faces of one component.
+// An annotation that refers to many faces of one component.
 void references(benchmark::State& state) {
   for (auto _ : state) {
     dvfMarkup* annotation = dvfAnnotationCreate();
@@ -157,7 +159,7 @@ void references(benchmark::State& state) {
 }
 BENCHMARK(references)->Arg(1000)->Arg(100000);
 
-// ---- Parts whose cables have nodes of their own: what stays in memory once they are written
+// ---- Parts whose cables have their own nodes: measures the memory that remains after writing
 
 void writtenParts(benchmark::State& state) {
   for (auto _ : state) {
@@ -180,7 +182,7 @@ void writtenParts(benchmark::State& state) {
 }
 BENCHMARK(writtenParts)->Arg(10)->Arg(100);
 
-// ---- The structure file: 10,000 instances, and groups of attributes with names of their own
+// ---- The structure file: 10,000 instances, and attribute groups with different names
 
 void groupNames(benchmark::State& state) {
   dvfTestFile file;

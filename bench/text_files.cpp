@@ -1,4 +1,5 @@
-// Text files of 50 MB, read and written through portable file access, and beside it by the C library and iconv.
+// Reads and writes text files of 50 MB with the portable file access, and for comparison with the C
+// library and iconv.
 #include <benchmark/benchmark.h>
 #include <iconv.h>
 #include <unistd.h>
@@ -14,7 +15,7 @@ namespace {
 
 constexpr int64_t kSize = 50 << 20;
 
-// A file of lines, removed at the end.
+// A file with many lines. The destructor removes it.
 class TextFile {
  public:
   explicit TextFile(const char* encoding) : encoding_(encoding) {
@@ -108,7 +109,7 @@ void writingBytes(benchmark::State& state) {
 }
 BENCHMARK(writingBytes)->Unit(benchmark::kMillisecond);
 
-// ---- The C library
+// ---- The C library, for comparison
 
 void getlineAlone(benchmark::State& state) {
   const TextFile text("UTF-8");

@@ -1,7 +1,7 @@
-// Conversions between UTF-8 and UTF-16 beside ICU's.
+// Compares conversions between UTF-8 and UTF-16 with those of ICU.
 //
-// Compare "…/ours" with "…/theirs" of one run: ours is to take no longer. Names have 5 to 60 characters, the text
-// is one of 10 million bytes.
+// Compare "…/ours" with "…/theirs" from the same run: "ours" should take no longer. Names have 5 to
+// 60 characters; the text has 10 million bytes.
 #include <benchmark/benchmark.h>
 #include <unicode/ustring.h>
 

@@ -1,4 +1,5 @@
-// The next version of a model among others in its folder, and beside it the bare calls that read the folder each time.
+// Saves the next version of a model in a folder with other models. For comparison, system calls
+// alone find the next version by reading the folder each time.
 #include <benchmark/benchmark.h>
 #include <dirent.h>
 #include <fcntl.h>
@@ -16,7 +17,7 @@
 
 namespace {
 
-// So many models, each in one version.
+// A folder with this number of models, each in one version.
 class Folder {
  public:
   explicit Folder(int64_t models) {
@@ -55,7 +56,7 @@ void saveNextByCalls(benchmark::State& state) {
   }
 }
 
-// As many saves whatever the machine, since each adds a file.
+// The number of iterations is fixed, since each one adds a file to the folder.
 BENCHMARK(saveNext)->Arg(1000)->Arg(10000)->Iterations(500)->Unit(benchmark::kMicrosecond);
 BENCHMARK(saveNextByCalls)->Arg(1000)->Arg(10000)->Iterations(500)->Unit(benchmark::kMicrosecond);
 

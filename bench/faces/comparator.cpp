@@ -1,4 +1,4 @@
-// The open-source kernel at work on its own shape.
+// Tessellates the shapes with the open-source kernel.
 #include <BRepMesh_IncrementalMesh.hxx>
 #include <BRepTools.hxx>
 #include <BRep_Tool.hxx>

@@ -1,4 +1,5 @@
-// This system's kernel at work on the same shape: its surfaces and curves, copied one to one.
+// Tessellates the same shapes with this system's kernel. Their surfaces and curves are copied
+// exactly.
 #include <BRepTools_WireExplorer.hxx>
 #include <BRep_Tool.hxx>
 #include <GeomAPI.hxx>
@@ -146,7 +147,8 @@ dglSurface* convert(const Handle(Geom_Surface) & any) {
 
 class Converter {
  public:
-  // Without curves in the parameter planes the check has to find them.
+  // Without `withPSCurves`, the faces have no curves in the parameter planes, so dglFaceCheck must
+  // compute them.
   Converter(const TopoDS_Shape& shape, bool withPSCurves) : withPSCurves_(withPSCurves) {
     TopExp::MapShapes(shape, TopAbs_EDGE, edges_);
     for (int i = 1; i <= edges_.Extent(); i++) {
@@ -173,8 +175,9 @@ class Converter {
   dotOctree* octree() const { return octree_; }
 
  private:
-  // There the material lies on the left as the surface sees it. Here it lies on the right as the
-  // face sees it.
+  // Copies a face with its loops. In the other kernel the material lies to the left of a loop as
+  // seen from the surface's normal; in this one it lies to the right as seen from the face's
+  // normal.
   dglFace* makeFace(const TopoDS_Face& source) const {
     const bool isForward = source.Orientation() == TopAbs_FORWARD;
     const TopoDS_Face onSurface = TopoDS::Face(source.Oriented(TopAbs_FORWARD));
@@ -213,7 +216,7 @@ class Converter {
 
   bool withPSCurves_;
   TopTools_IndexedMapOfShape edges_;
-  std::vector<dglMSCurve*> msCurves_;  // of each edge; null at a pole
+  std::vector<dglMSCurve*> msCurves_;  // for each edge; null at a pole
   std::vector<dglFace*> faces_;
   dotOctree* octree_ = dotOctreeCreate();
 };

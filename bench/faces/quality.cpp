@@ -24,13 +24,13 @@
 
 namespace {
 
-constexpr double kEqual = 1e-9;      // less than single precision can tell apart
-constexpr double kSamePlace = 1e-5;  // more than the rounding to single precision
+constexpr double kEqual = 1e-9;      // smaller than the rounding error of single precision
+constexpr double kSamePlace = 1e-5;  // larger than the rounding error of single precision
 
 dmdVector vectorOf(const gp_XYZ& p) { return {p.X(), p.Y(), p.Z()}; }
 
-// Distances from a surface that has no closed form for them, by steps from the nearest of many
-// samples or from the place found before.
+// Computes distances from a surface for which there is no closed formula. It iterates from the
+// nearest of many sample points or from the previous result.
 class Projection {
  public:
   explicit Projection(const Handle(Geom_Surface) & surface) : surface_(surface) {
@@ -127,7 +127,7 @@ class SurfaceDistance {
 
  private:
   Handle(Geom_ElementarySurface) elementary_;
-  std::vector<Projection> projection_;  // one where there is no closed form
+  std::vector<Projection> projection_;  // has one element if there is no closed formula
 };
 
 double surfaceError(const TopoDS_Face& face, const std::vector<Corners>& triangles) {
@@ -146,14 +146,14 @@ double surfaceError(const TopoDS_Face& face, const std::vector<Corners>& triangl
   return largest;
 }
 
-// Things near a point, by cells of equal size.
+// Finds objects near a point, by a grid of equal cells.
 class Cells {
  public:
   explicit Cells(double size) : size_(size) {}
 
   const std::vector<int>& at(const dmdVector& p) { return cells_[key(p, 0, 0, 0)]; }
 
-  // To the point's cell and its neighbours.
+  // Adds an object to the cell of the point and to all neighbouring cells.
   void add(const dmdVector& p, int thing) {
     for (int k = 0; k < 27; k++) {
       std::vector<int>& cell = cells_[key(p, k % 3 - 1, k / 3 % 3 - 1, k / 9 - 1)];
@@ -172,7 +172,7 @@ class Cells {
   std::unordered_map<uint64_t, std::vector<int>> cells_;
 };
 
-// Corners nearer than the tolerance are one.
+// Numbers positions. Positions within the tolerance get the same number.
 class Welder {
  public:
   explicit Welder(double tolerance) : tolerance_(tolerance), cells_(tolerance) {}
@@ -194,7 +194,8 @@ class Welder {
   std::vector<dmdVector> places_;
 };
 
-// Sides of triangles that no other one runs along the other way.
+// Returns the sides of triangles for which no other triangle has the same side in the opposite
+// direction.
 std::vector<std::pair<int, int>> findOpenSides(const std::vector<Corners>& triangles,
                                                Welder* weld) {
   std::map<std::pair<int, int>, int> sides;
@@ -218,10 +219,11 @@ double distanceFromSegment(const dmdVector& p, const dmdVector& a, const dmdVect
   return length(p - a - t * along);
 }
 
-// From the edges of the face to the outline of its triangles. `size` is that of the face.
+// Returns the greatest distance from the edges of the face to the outline of its triangles. `size`
+// is the size of the face.
 double outlineError(const TopoDS_Face& face, const std::vector<Corners>& triangles, double size) {
-  constexpr int kSamples = 500;   // of each edge that isn't straight
-  constexpr double kFar = 0.005;  // of the size; all beyond is as bad
+  constexpr int kSamples = 500;   // points on each edge that isn't straight
+  constexpr double kFar = 0.005;  // relative to the size; greater distances aren't distinguished
   Welder weld(kSamePlace);
   const std::vector<std::pair<int, int>> sides = findOpenSides(triangles, &weld);
   const double far = kFar * size;

@@ -1,4 +1,4 @@
-// How good a mesh is, whoever made it.
+// Measures the quality of a mesh, whichever kernel has made it.
 #pragma once
 
 #include <cstddef>
@@ -7,12 +7,13 @@
 
 struct Quality {
   size_t triangles;
-  double error;  // largest distance between mesh and face: inside, and along the face's edges
+  // Largest distance between the mesh and the face, inside the face and along its edges.
+  double error;
   double longestEdge;
   double smallestAngle;  // degrees
-  double area;           // relative deviation
-  size_t unequalSides;   // sides of triangles without a counterpart that is exactly the same
-  size_t openSides;      // ... without one within the tolerance
+  double area;           // relative deviation of the area
+  size_t unequalSides;   // sides of triangles without an exactly equal counterpart
+  size_t openSides;      // sides of triangles without a counterpart within the tolerance
 };
 
 double measureError(const TopoDS_Shape& shape, const BenchMesh& mesh);

@@ -35,7 +35,7 @@ struct Circle {
   double u, v, radius;
 };
 
-// Cuts holes that are circles in the parameter plane.
+// Cuts holes into a face. They are circles in its parameter plane.
 TopoDS_Shape withHoles(const TopoDS_Face& face, const std::vector<Circle>& circles) {
   const Handle(Geom_Surface) surface = BRep_Tool::Surface(face);
   BRepBuilderAPI_MakeFace maker(face);
@@ -55,7 +55,7 @@ TopoDS_Face rectangle(const Handle(Geom_Surface) & surface, double u0, double u1
   return BRepBuilderAPI_MakeFace(surface, u0, u1, v0, v1, kPrecision);
 }
 
-// Over the unit square, with evenly spaced knots.
+// Returns a B-spline surface over the unit square, with evenly spaced knots.
 Handle(Geom_BSplineSurface) patch(const TColgp_Array2OfPnt& poles, int degree) {
   const int knots = poles.ColLength() - degree + 1;
   TColStd_Array1OfReal values(1, knots);
@@ -68,7 +68,7 @@ Handle(Geom_BSplineSurface) patch(const TColgp_Array2OfPnt& poles, int degree) {
                                  degree);
 }
 
-// Straight lines between two rails that are far from parallel.
+// A surface of straight lines between two edges that are far from parallel.
 TopoDS_Shape makeSkewPatch() {
   TColgp_Array2OfPnt poles(1, 2, 1, 2);
   poles(1, 1) = gp_Pnt(0, 0, 0);

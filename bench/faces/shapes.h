@@ -1,4 +1,4 @@
-// The shapes of the face benchmark, described once for both kernels.
+// The shapes of the face benchmark, which both kernels use.
 #pragma once
 
 #include <TopoDS_Shape.hxx>
@@ -15,19 +15,19 @@ struct BenchShape {
 
 std::vector<BenchShape> makeShapes();
 
-TopoDS_Shape makeStar(int corners);  // a plane with this outline
-TopoDS_Shape makeSieve(int holes);   // a plane with round holes
+TopoDS_Shape makeStar(int corners);  // a plane face whose outline has this number of corners
+TopoDS_Shape makeSieve(int holes);   // a plane face with round holes
 TopoDS_Shape makeWave();             // a bicubic patch with three holes
 
 struct BenchMesh {
-  std::vector<std::vector<Corners>> faces;  // triangles, by face, in the order of the shape
-  double seconds = 0;                       // of processor time, for the mesher alone
-  double checkSeconds = 0;                  // for faces that have nothing but edges in space
+  std::vector<std::vector<Corners>> faces;  // for each face of the shape its triangles
+  double seconds = 0;                       // processor time of the tessellation alone
+  double checkSeconds = 0;  // processor time of the check if edges are given only in space
 };
 
-// The limits of both kernels, apart from the chord height.
+// Limits for both kernels, apart from the chord height.
 constexpr double kEdgeAngle = 0.35;
-constexpr double kTolerance = 1e-3;  // of the chord height, as makeLimits has it
+constexpr double kTolerance = 1e-3;  // relative to the chord height, as in makeLimits
 
 double processorTime();
 

@@ -1,5 +1,5 @@
-// What the written files say about a nested assembly, against the same product computed from its
-// models: every triangle in its place and colour, names, ids and boxes.
+// Compares the written files of a nested assembly with the same product computed from its models:
+// positions and colours of all triangles, names, ids and bounding boxes.
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -20,7 +20,7 @@
 namespace {
 
 using Point = std::array<double, 3>;
-using Matrix = std::array<double, 12>;  // images of the axes, then the translation
+using Matrix = std::array<double, 12>;  // the images of the three axes, then the translation
 
 constexpr Matrix kIdentity = {1, 0, 0, 0, 1, 0, 0, 0, 1, 0, 0, 0};
 
@@ -48,7 +48,8 @@ struct Triangle {
 
 bool same(const Triangle& a, const Triangle& b) {
   if (a.red != b.red) return false;
-  for (int turn = 0; turn < 3; turn++) {  // a mirror must turn both round
+  // The corners may start anywhere, but must have the same order.
+  for (int turn = 0; turn < 3; turn++) {
     double largest = 0;
     for (int i = 0; i < 9; i++) {
       largest = std::max(largest,
@@ -64,14 +65,14 @@ bool same(const Triangle& a, const Triangle& b) {
 struct Component {
   int id;
   std::string model;
-  Matrix placement;  // in the unit of its assembly
+  Matrix placement;  // in the length unit of the assembly
 };
 
 struct Model {
   std::string unit;
-  double metres;  // per unit
+  double metres;  // length of the unit in metres
   std::vector<Component> components;
-  double size = 0;  // parts: of a tetrahedron whose first face is red
+  double size = 0;  // for a part: size of its tetrahedron, whose first face is red
 };
 
 const Point kCorners[4] = {{0, 0, 0}, {1, 0, 0}, {0, 2, 0}, {0, 0, 3}};
@@ -117,7 +118,7 @@ struct Element {
   std::vector<Element> children;
 };
 
-// Of our own XML: one element a line.
+// Reads an XML element as the writers format it, with one element on each line.
 Element readXml(std::istream& lines) {
   Element element;
   std::string line;
@@ -146,10 +147,10 @@ std::vector<double> numbersIn(std::string text) {
   return {std::istream_iterator<double>(stream), {}};
 }
 
-// The triangles of an ASCII shape file, single or in strips.
+// Reads the triangles of an ASCII shape file, which may be single or in strips.
 std::vector<Triangle> readShape(const std::string& path) {
   std::ifstream file(path);
-  std::vector<bool> materials;  // red?
+  std::vector<bool> materials;  // true if the material is red
   std::vector<bool> appearances;
   std::vector<Point> vertices;
   std::vector<Triangle> triangles;
@@ -193,7 +194,7 @@ std::vector<Triangle> readShape(const std::string& path) {
 
 class Files : public testing::Test {
  protected:
-  // Turned about a random axis; every third one a mirror too.
+  // Returns a random placement. One in three on average is also mirrored.
   Matrix randomPlacement(double distance) {
     std::uniform_real_distribution<double> unit(-1, 1);
     const double a = 3 * unit(random_), b = 3 * unit(random_);

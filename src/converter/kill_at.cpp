@@ -1,5 +1,6 @@
-// For tests: loaded into a host before everything else, it sends the process a signal right before
-// its Nth change of a folder or lock. KILL_AT is N, KILL_BY the signal.
+// For tests: a library that is preloaded into the host. It sends the process a signal just before
+// its Nth call that changes a folder or locks a file. The environment variable KILL_AT is N, and
+// KILL_BY is the signal's number.
 #include <signal.h>
 #include <stdlib.h>
 #include <sys/syscall.h>

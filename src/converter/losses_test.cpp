@@ -1,4 +1,4 @@
-// What the host fails to tell is missing in the result, and the messages name it.
+// Lets functions of the host fail. The result then lacks something, and a message must name it.
 
 #include <filesystem>
 #include <map>
@@ -14,12 +14,12 @@ namespace fs = std::filesystem;
 
 class Losses : public HostRun {
  protected:
-  // The examples lie beside a host.json of the test's own.
+  // Copies the examples into the folder in which the test writes its own host.json.
   void SetUp() override {
     fs::copy(INSTALLATION "/../examples", at("models"), fs::copy_options::recursive);
   }
 
-  // What an example gives, by file.
+  // Converts an example. Returns the contents of the written files by name.
   std::map<std::string, std::string> convert(const std::string& example,
                                              const std::string& recipe) {
     fs::remove_all(at("out"));
@@ -59,7 +59,7 @@ TEST_F(Losses, AreNamedOnce) {
         {"ZemGtolAttachTypeGet", "ZemGtolAttachTypeGet failed for gtol 1 "},
         {"ZemDtlentityDataGet", "Failed to retrieve entity data", 4},
         {"ZemDtlentitydataCurveGet", "ZemDtlentitydataCurveGet failed", 4},
-        // The surface finish has a symbol 1 as well.
+        // The message appears twice because the surface finish also has a symbol with the id 1.
         {"ZemDtlnotetextStringGet", "Texts of Symbol 1 are missing", 2}}},
       {"pump/pump.asm",
        "cables.rcp",

@@ -1,4 +1,5 @@
-// Settings that decide where files lie, two at a time: whatever a structure file names must be there.
+// Tests all pairs of settings that determine where files are written. Every file that a structure
+// file names must exist.
 
 #include <set>
 
@@ -11,7 +12,7 @@ namespace fs = std::filesystem;
 
 struct Setting {
   const char* name;
-  const char* lines;  // of the recipe
+  const char* lines;  // lines for the recipe
 };
 constexpr Setting kSettings[] = {
     {"linked", "outputLink=1"},
@@ -26,7 +27,7 @@ constexpr Setting kSettings[] = {
 
 class Places : public HostRun {
  protected:
-  // What is wrong with the files in the folder.
+  // Checks the files in a folder. Returns a description of all faults, or "" if there are none.
   std::string faultsIn(const std::string& folder) {
     std::vector<fs::path> files = filesBelow(folder);
     for (const fs::path& file : files) {
@@ -66,7 +67,7 @@ class Places : public HostRun {
   }
 };
 
-// All in one process, which takes a recipe with each request.
+// All requests go to one process; each names its own recipe.
 TEST_F(Places, OfAnyTwoSettingsLeadToAllFiles) {
   model("late.prt", R"({"features": [{"id": 5, "type": 917}],
                         "solids": [{"id": 10, "feature": 5, "box": [10, 10, 10]}]})");

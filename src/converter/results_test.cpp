@@ -1,4 +1,5 @@
-// What is in the output folder after jobs that succeed, fail or are killed: whole results only.
+// Tests the output folder after jobs that succeed, fail or are killed. It must only contain
+// complete results.
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -48,12 +49,13 @@ class Results : public testing::Test {
     folder_.write("models/" + name, "{\"components\": [" + components + "]}");
   }
 
-  // The status of the host's process, which ignores no signal. Models are names in "models", the output goes to "out".
+  // Converts a model from the folder "models" into the folder "out". No signal is ignored by the
+  // host's process. Returns its status.
   int run(const std::string& model, const std::string& options = "",
           const std::string& environment = "") {
     folder_.write("jobs",
                   options + " -p" + folder_.path + "out " + folder_.path + "models/" + model);
-    // "exec": a signal ends the shell that waits as well.
+    // "exec" replaces the shell, so its status shows a signal that ended the host.
     const int status =
         system(("cd " + folder_.path +
                 " && exec env --default-signal KSTEL_HOME=" INSTALLATION " KSTELTARNBATCHFILE=" +
@@ -63,7 +65,7 @@ class Results : public testing::Test {
     return status;
   }
 
-  // Also what is hidden, but not empty folders.
+  // Returns all written files, including hidden ones.
   Files written() const {
     Files files;
     if (!folder_.has("out")) return files;
@@ -79,7 +81,7 @@ class Results : public testing::Test {
   std::string log_;
 };
 
-// Before each single change that a job makes to a folder, and before each lock.
+// Kills the job before each of its changes to a folder and before each lock.
 TEST_F(Results, AJobThatIsKilledLeavesTheEarlierResultOrTheNewOne) {
   ASSERT_EQ(run("frame.asm"), 0) << log_;
   const Files before = written();
@@ -115,7 +117,7 @@ TEST_F(Results, AJobThatIsKilledLeavesTheEarlierResultOrTheNewOne) {
         EXPECT_TRUE(files == before || files == after);
       }
 
-      // The next job tidies up, whatever it converts.
+      // The next job must remove the remains, whatever it converts.
       if (number == SIGKILL) {
         EXPECT_EQ(run("pin.prt"), 0) << log_;
         Files files = written();
@@ -129,7 +131,7 @@ TEST_F(Results, AJobThatIsKilledLeavesTheEarlierResultOrTheNewOne) {
   }
 }
 
-// Half a package, and the models that go into it.
+// The killed jobs leave an incomplete package, and the models that were gathered for it.
 TEST_F(Results, TheNextJobClearsWhatAKilledOneGathered) {
   const std::string temporary = folder_.path + "temporary";
   fs::create_directories(temporary);
@@ -172,12 +174,12 @@ TEST_F(Results, ModelsKeepTheirShapesToThemselves) {
   EXPECT_THAT(both, testing::IsSupersetOf(frame));
   EXPECT_EQ(both.size(), frame.size() + 2);
 
-  // Converted again, each has its names again.
+  // Each model keeps its file names when it is converted again.
   ASSERT_EQ(run("frame_2.asm"), 0) << log_;
   ASSERT_EQ(run("frame.asm"), 0) << log_;
   EXPECT_TRUE(written() == both);
 
-  // Another model of the same output name takes the place of the first, and says so.
+  // Another model with the same output name replaces the first result, and a message says so.
   writePart("frame.prt", 7);
   ASSERT_EQ(run("frame.prt"), 0) << log_;
   EXPECT_THAT(log_, HasSubstr("frame.kss replaces the result of another model: frame.asm"));
@@ -186,7 +188,8 @@ TEST_F(Results, ModelsKeepTheirShapesToThemselves) {
   EXPECT_THAT(written(), testing::Contains(Key("frame_4.ol")));
 }
 
-// Folders from before models kept them apart: both structure files name "frame_2.ol".
+// Earlier versions let several models share a shape file, so both structure files name
+// "frame_2.ol".
 TEST_F(Results, ASharedShapeStaysWithTheModelOfItsName) {
   writeAssembly("frame_2.asm", {"pin.prt"});
   ASSERT_EQ(run("frame_2.asm"), 0) << log_;
@@ -203,7 +206,8 @@ TEST_F(Results, ASharedShapeStaysWithTheModelOfItsName) {
                                               Key("frame_2.kss"), Key("frame_2.ol")));
 }
 
-// Without a structure file that can be read again, a list tells whose the shapes are.
+// If there is no structure file that can be read again, a list stores to which model the shapes
+// belong.
 TEST_F(Results, WithoutAStructureFileAModelKeepsItsNamesToo) {
   for (const std::string options : {"-Dradapter/outputAssembly 0", "-Dradapter/outputKStel 700"}) {
     SCOPED_TRACE(options);
@@ -229,7 +233,7 @@ TEST_F(Results, WithoutAStructureFileAModelKeepsItsNamesToo) {
     writePart("pin.prt", 5);
   }
 
-  // Shapes of other models stay, also of one that would have the same structure file.
+  // Shapes of other models must remain, even if the model would have the same structure file.
   const std::string onlyShapes = "-Dradapter/outputAssembly 0";
   writePart("frame.prt", 7);
   fs::remove_all(folder_.path + "out");
@@ -242,7 +246,7 @@ TEST_F(Results, WithoutAStructureFileAModelKeepsItsNamesToo) {
   EXPECT_TRUE(written() == both);
 }
 
-// All listings have one name.
+// All listings have the same file name, so a new one replaces the first together with its shapes.
 TEST_F(Results, AnotherListingTakesTheShapesOfTheFirstAlong) {
   const std::string options = "-Dradapter/outputKStel 0 -Dradapter/outputQAVConnect 1";
   ASSERT_EQ(run("frame.asm", options), 0) << log_;
@@ -262,7 +266,7 @@ TEST_F(Results, AnotherListingTakesTheShapesOfTheFirstAlong) {
   EXPECT_THAT(log_, testing::Not(HasSubstr("listing stays")));
 }
 
-// Each with names of its own, whoever is first, and with its own models.
+// Each job must use its own file names and refer to its own models, whichever job is first.
 TEST_F(Results, JobsThatRunAtOnceInOneFolderGetAlong) {
   writeAssembly("frame_2.asm", {"pin.prt", "lid.prt"});
   std::string command = "export TEMP=" + folder_.path + "; cd $TEMP; ";
@@ -289,7 +293,7 @@ TEST_F(Results, JobsThatRunAtOnceInOneFolderGetAlong) {
   }
 }
 
-// Its model isn't in the host's session and is converted after the others.
+// The component's model isn't in the host's session, so it is converted after the others.
 TEST_F(Results, AComponentThatIsNotLoadedBelongsToTheProduct) {
   folder_.write("models/sub.asm", R"({"components": [
       {"id": 1, "model": "lid.prt", "colour": [0, 0, 1]}, {"id": 2, "model": "pin.prt"}]})");
@@ -298,14 +302,16 @@ TEST_F(Results, AComponentThatIsNotLoadedBelongsToTheProduct) {
   ASSERT_EQ(run("frame.asm", options), 0) << log_;
   const Files loaded = written();
   std::string text = folder_.read("models/frame.asm");
-  for (const std::string name : {"\"sub.asm\"", "\"lid.prt\""}) {  // the one brings the other
+  // Sub.asm isn't loaded, but contains lid.prt.
+  for (const std::string name : {"\"sub.asm\"", "\"lid.prt\""}) {
     text.replace(text.find(name), name.size(), name + ", \"loaded\": false");
   }
   folder_.write("models/frame.asm", text);
   ASSERT_EQ(run("frame.asm", options), 0) << log_;
   EXPECT_TRUE(written() == loaded) << written()["frame.kss"];
 
-  // One without a file is missing, whatever lies in the current folder or came of it before.
+  // A component without a file counts as missing, even if the current folder has a file of that
+  // name or an earlier job has converted it.
   ASSERT_EQ(run("sub.asm"), 0) << log_;
   folder_.write("sub.asm", folder_.read("models/sub.asm"));
   fs::remove(folder_.path + "models/sub.asm");
@@ -327,7 +333,7 @@ TEST_F(Results, StructureFilesOfOneJobNeverShareAName) {
   EXPECT_THAT(files.at("frame_2.kss"), HasSubstr("shape_source file_name=\"frame_2.ol\""));
 }
 
-// Members of a family, of which each assembly has another one.
+// Each assembly contains another instance of the same family table.
 TEST_F(Results, LinkedFilesOfOtherModelsStay) {
   folder_.write("models/bolt.prt", R"({
       "solids": [{"id": 10, "box": [4, 4, 20]}],
@@ -348,7 +354,7 @@ TEST_F(Results, LinkedFilesOfOtherModelsStay) {
   EXPECT_THAT(both.at("with_bolt_m.kss"), HasSubstr("file_name=\"bolt_2.kss\""));
   EXPECT_THAT(both.at("bolt_2.kss"), HasSubstr("name=\"bolt_m.prt\""));
 
-  // Converted again, each has its names again.
+  // Each model keeps its file names when it is converted again.
   for (const char* model : {"with_BOLT_M.asm", "with_BOLT_L.asm"}) {
     ASSERT_EQ(run(model, options), 0) << log_;
     EXPECT_TRUE(written() == both) << model;
@@ -356,7 +362,7 @@ TEST_F(Results, LinkedFilesOfOtherModelsStay) {
   }
 }
 
-// Some of its shapes are named by representations alone.
+// Only representations refer to some of the model's shapes.
 TEST_F(Results, AModelWithStatesKeepsItsNamesToo) {
   fs::copy(INSTALLATION "/../examples/vice", folder_.path + "models", fs::copy_options::recursive);
   const std::string options = "-rstates.rcp -osub/vice -Dradapter/outputAsciiED 1";
@@ -411,7 +417,7 @@ TEST_F(Results, APackageHoldsTheWholeProductOrIsNotMade) {
   EXPECT_THAT(written(), UnorderedElementsAre(Key("notes"), Key("frame.ksz")));
   EXPECT_THAT(log_, HasSubstr("Output file: " + folder_.path + "out/frame.ksz\n"));
   const Files before = written();
-  // It fails when the files are there, but not yet packed.
+  // This job fails after it has written the files, but before it packs them.
   EXPECT_NE(run("frame.asm", "-Dradapter/outputKsz 1 -Dradapter/externalProcessPost /bin/false"),
             0);
   EXPECT_TRUE(written() == before) << "that of the earlier job";

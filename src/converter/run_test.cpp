@@ -1,5 +1,5 @@
-// Whole runs: the host program loads the plug-in, which takes its jobs from an argument file or
-// from a parent process.
+// Runs the complete program: the host loads the plug-in, which gets its jobs from an argument file
+// or from a parent process.
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -26,7 +26,7 @@ class Run : public HostRun {
   using HostRun::model;
   std::string model(const std::string& name) const { return at("models/" + name); }
 
-  // Name and content of what a job wrote.
+  // Returns the names and contents of the written files.
   std::map<std::string, std::string> written(const std::string& directory) const {
     std::map<std::string, std::string> contents;
     for (const std::string& name : files(directory)) {
@@ -75,7 +75,7 @@ TEST_F(Run, EmbeddedComponentsBecomePartOfTheirAssembly) {
 }
 
 TEST_F(Run, TheLogSaysWhichComponentsFinished) {
-  host(R"({"answers": {"ZemSolidOutlineGet": [0, -1]}})");  // gives a warning
+  host(R"({"answers": {"ZemSolidOutlineGet": [0, -1]}})");  // causes a warning
   const std::string jobs = "-vl" + folder_.path + "log -p" + folder_.path + "out ";
   EXPECT_EQ(run(jobs + model("frame.asm")), 0) << errors_;
   const std::string log = folder_.read("log");
@@ -85,7 +85,7 @@ TEST_F(Run, TheLogSaysWhichComponentsFinished) {
   EXPECT_THAT(log, testing::Not(HasSubstr("\nCOMPLETE\nCOMPLETE")));
 }
 
-// What it leaves must not look like a result.
+// A job with a broken model or recipe must leave no files.
 TEST_F(Run, WhateverIsBrokenIsNamed) {
   const std::string& at = folder_.path;
   model("cut.prt", R"({"points": [[0, 0, 0], )");
@@ -142,7 +142,7 @@ TEST_F(Run, AFullDiskFailsTheJobAndLeavesNothing) {
   EXPECT_THAT(output_, testing::ContainsRegex("\\$ERROR\\$ .*big.ol\\]: File too large\n"));
 }
 
-// The parent hears the cause, whichever file it was.
+// The parent process must be told the reason, whichever file couldn't be written.
 TEST_F(Run, AWorkerSaysWhyItCouldNotWrite) {
   const std::string& at = folder_.path;
   const std::string request =
@@ -171,7 +171,7 @@ TEST_F(Run, TheRecipeForLevelsOfDetailWritesThem) {
       << errors_;
   const std::string shape = written("out")["bolt.ol"];
   EXPECT_THAT(shape, HasSubstr("switchIn { 0 }\n"));
-  // A box, from where the bolt has a few pixels.
+  // The bolt is drawn as a box at a distance from which it covers only a few pixels.
   EXPECT_THAT(shape, HasSubstr("switchOut { 3.49375 }\n"));
   EXPECT_THAT(shape, HasSubstr("switchIn { 3.49375 }\n"));
 }
@@ -184,8 +184,8 @@ TEST_F(Run, OptionsForOtherViewersBringTheirRecipes) {
   EXPECT_THAT(files("listing"), testing::Contains("_ps"));
 }
 
-// The example has a wheel of 32710 cubic millimetres of brass, screws of one family, and a jig on a
-// hidden layer.
+// The example contains a brass wheel of 32710 cubic millimetres, screws of one family table, and a
+// jig on a hidden layer.
 TEST_F(Run, TheRecipeForDetailsWritesWhatModelsSay) {
   EXPECT_EQ(run("-Dradapter/outputAsciiED 1 -Dradapter/outputAsciiOL 1 -rdetails.rcp -p" +
                 folder_.path + "out " INSTALLATION "/../examples/pulley/pulley.asm"),
@@ -213,7 +213,8 @@ TEST_F(Run, AHostWithADecimalCommaGetsTheSameFiles) {
   EXPECT_TRUE(written("out") == written("expected"));
 }
 
-// Also when the environment or the recipe asks for the character set of one language.
+// This must also work if the environment or the recipe selects the character set of a single
+// language.
 TEST_F(Run, NamesMayHaveLettersOfAllLanguages) {
   HostRun::model("größe.prt", R"({"parameters": {"ЦВЕТ": "grün"},
       "features": [{"id": 5, "type": 917}],
@@ -244,7 +245,7 @@ TEST_F(Run, NamesMayHaveLettersOfAllLanguages) {
   }
 }
 
-// Messages must not get into the files that are written.
+// Without standard streams, messages must not get into the written files.
 TEST_F(Run, AHostWithoutStandardStreamsGetsTheSameFiles) {
   const std::string& at = folder_.path;
   const std::string models = " " + model("torn.asm") + " " + model("frame.asm");
@@ -253,7 +254,7 @@ TEST_F(Run, AHostWithoutStandardStreamsGetsTheSameFiles) {
   EXPECT_TRUE(written("out") == written("expected"));
 }
 
-// What a recipe of the user decides, one that came along with the model must not.
+// Only the user's own recipe may set the output path, not a recipe that came with the model.
 TEST_F(Run, ARecipeBesideAModelCantMoveTheOutput) {
   const std::string text = "file=*-rcp\nver=*\nadapter/outPath=" + folder_.path + "elsewhere\n";
   model("own.rcp", text);
@@ -296,7 +297,8 @@ TEST_F(Run, AWorkerAnswersEachRequestOfItsParent) {
   EXPECT_TRUE(written("cut").empty()) << "the parent never finished that request";
 }
 
-// Members of a family are converted through job files, and named after its file.
+// Instances of a family table are converted through job files. By default the output has the name
+// of the family's file.
 TEST_F(Run, AMemberThatReplacesAnotherTellsHowToKeepBoth) {
   const std::string& at = folder_.path;
   model("bolt.prt", R"({"instances": {"M4": {"solids": [{"id": 10, "box": [4, 4, 4]}]},
@@ -315,8 +317,8 @@ TEST_F(Run, AMemberThatReplacesAnotherTellsHowToKeepBoth) {
   EXPECT_THAT(errors_, testing::Not(HasSubstr("replaces")));
 }
 
-// Whatever kinds of jobs come one after the other, each gets its own answer, and the result that it has
-// alone.
+// Each kind of job must get its own reply and the same result as when it runs alone, whichever jobs
+// ran before it.
 TEST_F(Run, AWorkersDay) {
   const std::string& at = folder_.path;
   model("later.asm", R"({"components": [{"id": 40, "model": "wedge.prt", "loaded": false},
@@ -392,7 +394,8 @@ TEST_F(Run, SeveralFilesBecomeOneProduct) {
   EXPECT_TRUE(written("out") == files) << "the earlier one stays";
 }
 
-// The converter names them in its own way, and the product must know them by it.
+// The converter changes the spelling of file names, and the product must refer to its models by the
+// new names.
 TEST_F(Run, AProductHasItsModelsHoweverTheyAreSpelt) {
   model("Plate.prt", folder_.read("models/lid.prt"));
   model("ver.prt.2", folder_.read("models/lid.prt"));
@@ -445,7 +448,7 @@ TEST_F(Run, ShapesNameTheFacesThatAStateColours) {
   EXPECT_THAT(folder_.read("out/top.ol"), HasSubstr("\"A10\""));
 }
 
-// With so few descriptors that a job which keeps one ends them all.
+// The process may open so few files that it would soon fail if jobs didn't close theirs.
 TEST_F(Run, AWorkerStaysAsFreshAsAtFirst) {
   const std::string& at = folder_.path;
   EXPECT_EQ(run("-p" + at + "alone " + model("frame.asm") + " " + model("lid.prt")), 0) << errors_;
@@ -492,7 +495,7 @@ TEST_F(Run, ModelsThatTheHostKeepsAreErasedByItsMacros) {
   EXPECT_THAT(written("out"), testing::Contains(testing::Key("lid.kss")));
 }
 
-// Its host gives out whatever it holds under the name.
+// The host returns any model in session that has the requested name.
 TEST_F(Run, AModelThatStaysInSessionIsNotTakenForAnother) {
   const std::string& at = folder_.path;
   std::string other = folder_.read("models/wedge.prt");
@@ -511,7 +514,7 @@ TEST_F(Run, AModelThatStaysInSessionIsNotTakenForAnother) {
   EXPECT_THAT(written("out"),
               testing::ElementsAre(testing::Key("wedge.kss"), testing::Pair("wedge.ol", shape)));
 
-  // Nor when the host doesn't even tell what it holds.
+  // The same must hold if the host can't list its models.
   host(R"({"answers": {"ZemMdlEraseAll": -1, "ZemSessionMdlList": -1}})");
   EXPECT_EQ(run(first + model("other/wedge.prt")), 1);
   EXPECT_THAT(errors_, HasSubstr("The host still holds another WEDGE.PRT"));

@@ -1,5 +1,5 @@
-// For tests: whole runs of the host program with the plug-in, in a folder of their own. Models lie in
-// "models", together with host.json.
+// For tests: runs the host program with the plug-in, in a temporary folder. Its subfolder "models"
+// contains the models and host.json, the settings of the host.
 //
 //   TEST_F(HostRun, ...) {
 //     host(R"({"current": "wedge.prt", "commands": ["Publish"]})");
@@ -38,17 +38,19 @@ class HostRun : public testing::Test {
   void host(const std::string& settings) const { model("host.json", settings); }
   std::string at(const std::string& name) const { return folder_.path + name; }
 
-  // The host's exit status. With `jobs` they come from an argument file, else its user gives them.
+  // Runs the host and records its function calls. `jobs` is the text of an argument file; if it is
+  // empty, the host is started for a user. Returns the host's exit status.
   int start(const std::string& jobs = "", const std::string& input = "",
             const std::string& environment = "") {
     return execute(environment, jobs, input, " --trace ../trace");
   }
-  // The same for jobs, without a trace. `before` is for the shell, like "ulimit -n 20;".
+  // Runs the host with an argument file, without recording its calls. `before` is put before the
+  // command, such as "ulimit -n 20;". Returns the host's exit status.
   int run(const std::string& jobs, const std::string& input = "", const std::string& before = "") {
     return execute(before, jobs, input, "");
   }
 
-  // Calls of functions whose names begin like this, as the trace shows them.
+  // Returns the recorded calls of all functions whose names begin with `function`.
   std::vector<std::string> called(const std::string& function) const {
     std::vector<std::string> calls;
     std::istringstream lines(folder_.read("trace"));

@@ -1,8 +1,8 @@
-// Windows bitmaps without compression.
+// Reads and writes Windows bitmaps without compression.
 //
-//   header   54 bytes, as BmpHeader below; a longer one is skipped
-//   palette  blue, green, red, 0 for each colour; none with 24 bits
-//   rows     at pixelOffset, from the bottom up, each filled to a multiple of four bytes
+//   header   54 bytes, see BmpHeader below; the rest of a longer header is skipped
+//   palette  blue, green, red and 0 for each colour; none if a pixel has 24 bits
+//   rows     start at pixelOffset, from the bottom up, each padded to a multiple of four bytes
 #include <algorithm>
 #include <vector>
 
@@ -17,7 +17,7 @@ struct BmpHeader {
   uint32_t fileSize = 0;
   uint32_t reserved = 0;
   uint32_t pixelOffset = 54;
-  uint32_t infoSize = 40;  // from here on
+  uint32_t infoSize = 40;  // size of the following fields, including this one
   int32_t width = 0;
   int32_t height = 0;
   uint16_t planes = 1;
@@ -25,7 +25,7 @@ struct BmpHeader {
   uint32_t compression = 0;
   uint32_t imageSize = 0;
   int32_t resolution[2] = {0, 0};
-  uint32_t colourCount = 0;  // 0: as many as the bits can tell
+  uint32_t colourCount = 0;  // 0: as many as a pixel can distinguish
   uint32_t importantColours = 0;
 };
 #pragma pack(pop)
@@ -108,7 +108,7 @@ int dpiBmpSave(dpiImageFile* target, const dpiImageFile* source) {
   for (int32_t y = 0; y < image.height; y++) {
     uint8_t* to = row.data();
     for (const dpiPixel* p = image.row(y); p < image.row(y) + image.width; p++) {
-      const bool isSeen = p->alpha >= 128;  // else black
+      const bool isSeen = p->alpha >= 128;  // a transparent pixel becomes black
       *to++ = isSeen ? p->blue : 0;
       *to++ = isSeen ? p->green : 0;
       *to++ = isSeen ? p->red : 0;

@@ -1,15 +1,17 @@
-// Texture libraries: many small textures of one size share the bits of one array of pixels.
+// Texture libraries: many small textures of the same size in one array of pixels, where each
+// texture uses some bits of every pixel.
 //
 //   "KVR-BSL2", width, height, bytes of a pixel (4)
-//   size of what follows up to the pixels, number of textures
-//   for each texture  length of what follows, type, name with its terminating zero
+//   size of the directory, that is of everything before the pixels; number of textures
+//   for each texture: length of what follows, type, name with a terminating zero
 //   pixels
 //
-// Numbers have 32 bits, little-endian. The type says where in a pixel a texture lies:
+// Numbers have 32 bits and are little-endian. The type of a texture says which bits of a pixel it
+// uses:
 //
-//   0 to 5  a grey texture of 4 bits: the upper or lower half of byte 1, 2 or 3
-//   7       4 bits each of blue (lower half of byte 2), green and red (byte 3)
-//   8       as 7, and alpha in the upper half of byte 2
+//   0 to 5  a grey texture with 4 bits: the upper or lower half of byte 1, 2 or 3
+//   7       4 bits each for blue (lower half of byte 2), green and red (byte 3)
+//   8       like 7, and alpha in the upper half of byte 2
 #include <algorithm>
 #include <cstring>
 
@@ -27,17 +29,19 @@ bool isKnown(int32_t type) {
   return isGrey(type) || type == DPI_BSL_COLOUR || type == DPI_BSL_COLOUR_ALPHA;
 }
 
-// The bits of bytes 1 to 3 that a texture occupies, byte 3 as the lowest. None for unknown types.
+// Returns the bits of bytes 1 to 3 that a texture uses; byte 3 is the lowest. 0 for an unknown
+// type.
 uint32_t bitsOf(int32_t type) {
   if (isGrey(type)) return 0xF00000u >> 4 * type;
   return type == DPI_BSL_COLOUR ? 0xFFF : type == DPI_BSL_COLOUR_ALPHA ? 0xFFFF : 0;
 }
 
-// Where a grey texture lies.
+// byteOf returns the index of the byte that a grey texture uses in each pixel, shiftOf the lowest
+// of its four bits there.
 int byteOf(int32_t type) { return 1 + type / 2; }
 int shiftOf(int32_t type) { return type % 2 == 0 ? 4 : 0; }
 
-// To four bits, so that the middle between two steps goes down.
+// Rounds a value to four bits. A value exactly between two steps is rounded down.
 int quantise(int value) {
   if ((value & 15) <= 7) return value / 16;
   return std::min((value + 7) / 16, 15);
@@ -51,7 +55,7 @@ std::string baseName(const std::string& path) {
 }
 
 bool readEntry(dfuFile* stream, dpiLibraryEntry* entry) {
-  int32_t length;  // of type and name
+  int32_t length;  // length of type and name
   if (!dpiRead(stream, &length) || !dpiRead(stream, &entry->type)) return false;
   if (length < 5 || length - 4 > dpiBytesLeft(stream)) return false;
   entry->name.resize(length - 4);
@@ -60,7 +64,7 @@ bool readEntry(dfuFile* stream, dpiLibraryEntry* entry) {
   return true;
 }
 
-// What a texture keeps of a pixel.
+// Stores a pixel in the bits of a texture.
 void putPixel(const dpiPixel& from, int32_t type, uint8_t* to) {
   if (isGrey(type)) {
     const int grey = quantise((51 * from.red + 180 * from.green + 25 * from.blue) / 256);

@@ -1,4 +1,4 @@
-// Inside the library: the way back from C libraries whose error functions must not return.
+// Inside the library: returns from C libraries whose error functions must not return.
 #pragma once
 
 #include <csetjmp>
@@ -7,9 +7,9 @@ struct dpiErrorExit {
   jmp_buf back;
 };
 
-// Runs a step that calls the library; its error function ends in `longjmp(exit->back, 1)`, and then
-// the answer is false. The jump skips destructors: `step` makes no object that has one, and nothing
-// that may throw runs in it.
+// Runs `step`, which calls the library. Returns false if the library's error function was called;
+// that function must end with `longjmp(exit->back, 1)`. The jump skips destructors, so `step` must
+// not create objects that have one, and must not call anything that may throw.
 template <class Step>
 [[gnu::noinline]] bool dpiAttempt(dpiErrorExit* exit, const Step& step) {
   if (setjmp(exit->back) != 0) return false;

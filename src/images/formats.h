@@ -1,8 +1,8 @@
-// Inside the library: the readers and writers of the formats, and what they share.
+// Inside the library: the readers and writers of all formats, and helpers for them.
 //
-// A reader finds `file->stream` open at its start and fills `file->image`. A writer puts
-// `source->image` into `target->stream`; whether all of it reached the disk is seen at the close.
-// Both answer 0 or -1, reported.
+// A reader gets `file->stream` open at the start of the file and fills `file->image`. A writer
+// writes `source->image` to `target->stream`; errors of the disk are detected when the stream is
+// closed. Both return 0 on success, or -1 after they have reported an error.
 #pragma once
 
 #include <cstddef>
@@ -16,7 +16,8 @@ enum dpiMonitorBit : uint32_t {
   DPI_MONITOR_LOADED = 0x1,
   DPI_MONITOR_OPEN = 0x2,
   DPI_MONITOR_FORMAT = 0x10000,
-  DPI_MONITOR_DUMP = 0x20000,  // the last colour table and picture, into the working folder
+  // Writes the last colour table and the last picture to files in the working folder.
+  DPI_MONITOR_DUMP = 0x20000,
 };
 extern int32_t dpiModule;
 
@@ -41,24 +42,26 @@ int dpiTgaSave(dpiImageFile* target, const dpiImageFile* source);
 int dpiTx3Save(dpiImageFile* target, const dpiImageFile* source);
 int dpiVtxSave(dpiImageFile* target, const dpiImageFile* source);
 
-bool dpiJpegIdentify(dfuFile* stream);  // leaves it at its start
+bool dpiJpegIdentify(dfuFile* stream);  // leaves the stream at its start
 
-// Reads the picture through without keeping it. False after a report.
+// Reads a PNG picture completely without storing it. Returns false, after it has reported an error,
+// if it is damaged.
 bool dpiPngCheck(const dpiImageFile* file);
 
-// Error 6046 with the name of the file. Returns -1.
+// Reports error 6046 with the name of the file. Always returns -1.
 int dpiRefuse(const dpiImageFile* file, const char* reason);
 
-int64_t dpiBytesLeft(dfuFile* stream);  // 0 when that can't be told
+int64_t dpiBytesLeft(dfuFile* stream);  // returns 0 if the size is unknown
 
-// Sets the size of the picture and makes room for its pixels. Every reader comes through here: a
-// size that the file can't fill is refused before memory is asked for. `pixelsPerByte`
-// is the most that the format can make of one byte. 0 or -1.
+// Sets the size of the picture and allocates its pixels. Every reader must use this function, since
+// it refuses a size for which the file is too short before it allocates any memory. `pixelsPerByte`
+// is the greatest number of pixels that one byte of this format can produce. Returns 0 on success,
+// or -1 after it has reported an error.
 int dpiImageAllocStorage(dpiImageFile* file, int64_t width, int64_t height, int64_t pixelsPerByte);
 constexpr int64_t DPI_COMPRESSED = 1
                                    << 14;  // pixelsPerByte that no real compressed picture reaches
 
-// With DPI_MONITOR_DUMP.
+// These functions write files only if DPI_MONITOR_DUMP is on.
 void dpiDumpPalette(const void* table, size_t size);
 void dpiDumpPicture(const dpiImage& image);
 

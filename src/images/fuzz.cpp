@@ -1,4 +1,4 @@
-// Damaged pictures of every format: foundation/fuzz/fuzz.h.
+// Tests the readers with damaged pictures of every format; see foundation/fuzz/fuzz.h.
 #include "foundation/fuzz/fuzz.h"
 
 #include "images/image_file.h"
@@ -6,7 +6,7 @@
 
 namespace {
 
-// Some formats are known by the ending of their names.
+// Some formats are recognised only by the extension of the file name.
 template <dpiFileType kType>
 void read(const std::string& bytes) {
   constexpr const char* kEnding = kType == DPI_FILE_TGA   ? ".tga"

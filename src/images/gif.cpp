@@ -1,11 +1,12 @@
-// GIF pictures, version 87a and 89a: the first image of a file. Transparency isn't applied.
+// GIF pictures, versions 87a and 89a. Only the first image of a file is read, and transparency is
+// ignored.
 //
 //   header      "GIF89a", width, height, flags, background, aspect; then the global colour table
 //   0x21        an extension: its label, then sub-blocks
-//   0x2C        an image: left, top, width, height, flags, its own colour table; then the size of the
-//               smallest codes and the compressed indices in sub-blocks
-//   0x3B        the end
-//   sub-blocks  a length from 1 to 255 and as many bytes; length 0 ends them
+//   0x2C        an image: left, top, width, height, flags, its own colour table; then the initial
+//               code size and the compressed indices in sub-blocks
+//   0x3B        end of the file
+//   sub-blocks  a length from 1 to 255 and as many bytes; a length of 0 ends the sequence
 #include <algorithm>
 #include <array>
 #include <vector>
@@ -54,12 +55,12 @@ struct GraphicControl {
 
 // ---- Compressed indices
 
-// Codes of growing width, the lowest bits first, from the sub-blocks of an image.
+// Reads codes of growing width from the sub-blocks of an image, the lowest bits first.
 class CodeReader {
  public:
   explicit CodeReader(dfuFile* stream) : stream_(stream) {}
 
-  int read(int width) {  // -1 at the end
+  int read(int width) {  // returns -1 at the end of the data
     while (bitCount_ < width) {
       if (blockLeft_ == 0) blockLeft_ = std::max(dfuFileReadChar(stream_), 0);
       const int byte = blockLeft_ > 0 ? dfuFileReadChar(stream_) : -1;
@@ -83,7 +84,7 @@ class CodeReader {
   int bitCount_ = 0;
 };
 
-// Puts the indices of an image into its rows, from the top down or in the four passes of an
+// Stores the pixels of an image row by row, from the top down, or in the four passes of an
 // interlaced image.
 class RowWriter {
  public:
@@ -114,8 +115,8 @@ class RowWriter {
   int32_t y_ = 0;
 };
 
-// Each code stands for the string of an earlier one and a byte behind it. Codes up to `clear` are
-// single bytes.
+// Decompresses the indices of an image (LZW). Each code stands for the string of an earlier code
+// and one more byte. Codes below `clear` are single bytes.
 Result decode(CodeReader* codes, int codeSize, RowWriter* rows) {
   constexpr int kMostCodes = 4096;
   if (codeSize < 2 || codeSize > 8) return BAD_SIZE;
@@ -123,11 +124,11 @@ Result decode(CodeReader* codes, int codeSize, RowWriter* rows) {
   const int end = clear + 1;
   std::array<uint16_t, kMostCodes> prefix;
   std::array<uint8_t, kMostCodes> suffix;
-  std::array<uint8_t, kMostCodes + 1> string;  // backwards
+  std::array<uint8_t, kMostCodes + 1> string;  // in reverse order
   int width = codeSize + 1;
   int next = end + 1;
   int previous = -1;
-  uint8_t first = 0;  // of the previous string
+  uint8_t first = 0;  // first byte of the previous string
   for (;;) {
     const int code = codes->read(width);
     if (code < 0) return UNEXPECTED_END;
@@ -143,7 +144,7 @@ Result decode(CodeReader* codes, int codeSize, RowWriter* rows) {
 
     int length = 0;
     int rest = code;
-    if (code == next) {  // the previous string and its own first byte
+    if (code == next) {  // this code stands for the previous string followed by its own first byte
       string[length++] = first;
       rest = previous;
     }
@@ -171,7 +172,8 @@ bool skipBlocks(dfuFile* stream) {
   return length == 0;
 }
 
-// Control characters become blanks, so that no text can pass for a line of ours.
+// Prints the text in the sub-blocks. Control characters become blanks, so that the text can't
+// imitate other lines of the output.
 void printBlocks(dfuFile* stream) {
   int length;
   while ((length = dfuFileReadChar(stream)) > 0) {
@@ -185,7 +187,7 @@ void printBlocks(dfuFile* stream) {
   dpgPrint("\n");
 }
 
-// The first sub-block of an extension. What is longer than `fields` is skipped.
+// Reads the first sub-block of an extension. Data beyond the size of `fields` are skipped.
 template <class T>
 bool readFields(dfuFile* stream, int* length, T* fields) {
   *length = dfuFileReadChar(stream);
@@ -239,7 +241,7 @@ void readGraphicControl(dfuFile* stream) {
 
 void readApplication(dfuFile* stream) {
   int length;
-  char application[11];  // a name and a code
+  char application[11];  // a name of 8 bytes and a code of 3
   if (!readFields(stream, &length, &application)) {
     dpgError(6012, 1, "Reading GIF application block\n");
     return;
@@ -302,7 +304,7 @@ Result readImage(dpiImageFile* file, uint8_t (*colours)[3]) {
   const Result result = decode(&codes, codeSize, &rows);
   if (result != OK) return result;
   dfuFileSkip(stream, codes.blockLeft());
-  skipBlocks(stream);  // up to what follows the image
+  skipBlocks(stream);  // skips the rest of the image's sub-blocks
   return OK;
 }
 

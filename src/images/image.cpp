@@ -13,13 +13,13 @@ int32_t dpiModule = 0;
 
 namespace {
 
-constexpr int64_t kMostPixels = int64_t{1} << 28;  // 1 GB
+constexpr int64_t kMostPixels = int64_t{1} << 28;  // 1 GB of memory
 
 struct Place {
   double x, y;
 };
 
-// Where a point of the old picture comes to lie when that turns about its middle.
+// Returns the new position of a point when the picture is rotated around its centre.
 Place rotate(const dpiImage& image, double degrees, Place p) {
   const int width = image.width;
   const int height = image.height;
@@ -42,7 +42,7 @@ int32_t pixelAt(double coordinate, int32_t size, bool clamp) {
     coordinate = fmod(coordinate, size);
     if (coordinate < 0) coordinate += size;
   }
-  // A sum just below 0 rounds up to the size.
+  // A sum slightly below 0 is rounded up to `size`.
   return std::min(static_cast<int32_t>(coordinate), size - 1);
 }
 
@@ -75,7 +75,7 @@ int64_t dpiBytesLeft(dfuFile* stream) {
 
 int dpiImageAllocStorage(dpiImageFile* file, int64_t width, int64_t height, int64_t pixelsPerByte) {
   const int64_t most = std::min(kMostPixels, dfuFileSize(file->stream) * pixelsPerByte);
-  // Divided, since a product of two sizes from a file may be too large for any number.
+  // Compares by division, since the product of two sizes from a file could overflow.
   if (width <= 0 || height <= 0 || width > most / height) {
     return dpiRefuse(file, "states a size that it can't have");
   }

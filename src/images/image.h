@@ -1,7 +1,7 @@
-// Pictures in memory: the textures and images that appearances refer to.
+// Pictures in memory: the textures and images to which appearances refer.
 //
-// Row 0 is the bottom of the picture, and a pixel has four bytes whatever the kind. Files of
-// pictures: image_file.h.
+// Row 0 is the bottom of the picture, and a pixel always has four bytes, whatever the kind of
+// picture. image_file.h reads and writes picture files.
 #pragma once
 
 #include <cstdint>
@@ -9,9 +9,9 @@
 #include <vector>
 
 enum dpiImageKind : int32_t {
-  DPI_ALPHA = 1,    // else every pixel is opaque
-  DPI_COLOUR = 2,   // else the picture is grey: `red` counts
-  DPI_LIBRARY = 4,  // a texture library, which has `entries`
+  DPI_ALPHA = 1,    // has transparency; otherwise every pixel is opaque
+  DPI_COLOUR = 2,   // has colours; otherwise it is grey and only `red` is used
+  DPI_LIBRARY = 4,  // is a texture library and has `entries`
 };
 
 struct dpiPixel {
@@ -21,7 +21,7 @@ struct dpiPixel {
   uint8_t alpha = 255;
 };
 
-// One texture of a library and the bits of each pixel that it occupies (bsl.cpp).
+// A texture in a library. `type` says which bits of each pixel it uses (bsl.cpp).
 struct dpiLibraryEntry {
   int32_t type;
   std::string name;
@@ -31,24 +31,26 @@ struct dpiImage {
   int32_t kind = DPI_ALPHA | DPI_COLOUR;
   int32_t width = 0;
   int32_t height = 0;
-  int32_t depth = 4;             // bytes of a pixel, as a library's file states them
-  std::vector<dpiPixel> pixels;  // width × height; empty without a picture
+  int32_t depth = 4;             // bytes of a pixel according to the file of a texture library
+  std::vector<dpiPixel> pixels;  // width x height; empty if there is no picture
   std::vector<dpiLibraryEntry> entries;
 
   dpiPixel* row(int32_t y) { return pixels.data() + static_cast<int64_t>(y) * width; }
   const dpiPixel* row(int32_t y) const { return pixels.data() + static_cast<int64_t>(y) * width; }
 };
 
-void dpiInit();  // registers the monitor module once
+void dpiInit();  // registers the monitor module; further calls do nothing
 
 void dpiImageToGrey(dpiImage* image);
 
 struct dpiResampling {
-  double scale[2] = {1, 1};  // steps in the old picture, x and y
+  double scale[2] = {1, 1};  // steps in the old picture for each new pixel, in x and y
   double angle = 0;          // degrees
   double offset[2] = {0, 0};
-  bool clamp = false;  // beyond the edge: its last pixel, not the picture again
+  // Beyond its edge the picture is continued by its last pixel instead of being repeated.
+  bool clamp = false;
   bool flip[2] = {false, false};
 };
-// Fills the picture anew from what it shows. 0, or -1 without a picture or with a scale of 0.
+// Replaces the picture by a scaled, rotated, moved or flipped version of itself. Returns 0, or -1
+// if there is no picture or a scale is 0.
 int dpiImageResample(dpiImage* image, const dpiResampling& way);

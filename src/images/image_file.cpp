@@ -24,7 +24,7 @@ struct Format {
   int32_t writeError;
 };
 
-// By type.
+// Readers and writers, indexed by DPI_FILE_...
 constexpr Format kFormats[] = {
     {dpiTgaLoad, dpiTgaSave, 6046}, {dpiGifLoad, nullptr, 0},
     {dpiTiffLoad, nullptr, 0},      {dpiJpegLoad, dpiJpegSave, 6015},
@@ -178,9 +178,11 @@ int32_t dpiImageFileIdentify(dfuFile* stream) {
   if (begins("\x01\xDA")) return DPI_FILE_SGI;
   if (begins("KVR-VTX2")) return DPI_FILE_VTX;
   if (begins("KVR-BSL2")) return DPI_FILE_BSL;
-  if (name.ends_with("tga") || name.ends_with("TGA")) return DPI_FILE_TGA;  // has no mark
+  // TGA files have no signature.
+  if (name.ends_with("tga") || name.ends_with("TGA")) return DPI_FILE_TGA;
   if (begins("II") || begins("MM")) return DPI_FILE_TIFF;
-  if (name.ends_with("svt") || name.ends_with("SVT")) return DPI_FILE_SVT;  // nor has this
+  // SVT files have no signature either.
+  if (name.ends_with("svt") || name.ends_with("SVT")) return DPI_FILE_SVT;
   if (begins("\xFF\xFF\xFF\xFF")) return DPI_FILE_TX3;
   return dpiJpegIdentify(stream) ? DPI_FILE_JPEG : refuse();
 }

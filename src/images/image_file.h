@@ -1,11 +1,13 @@
-// Files of pictures: told apart by what they hold, read whole, written in another format.
+// Picture files: recognises their format by their content, reads them completely and writes them in
+// another format.
 //
 //   std::unique_ptr<dpiImageFile> file;
 //   if (dpiImageFileLoad("oak.bmp", &file, DPI_ACCEPT_ALL) == 0) {
 //     dpiImageFileSave("oak.png", file.get(), dpiFileTypeFromExtension("oak.png"));
 //   }
 //
-// Failures are reported where they are found. A picture is in memory once, whatever its format.
+// All functions report errors themselves. Pictures have the same form in memory, whatever the
+// format of their file.
 #pragma once
 
 #include <cstdint>
@@ -28,12 +30,12 @@ enum dpiFileType : int32_t {
   DPI_FILE_VTX = 7,
   DPI_FILE_BSL = 8,
   DPI_FILE_TX3 = 9,
-  DPI_FILE_PCX = 10,  // known by name only
-  DPI_FILE_DIB = 11,  // known by name only
-  DPI_FILE_PNG = 12,  // written and checked, not loaded
+  DPI_FILE_PCX = 10,  // only recognised by name
+  DPI_FILE_DIB = 11,  // only recognised by name
+  DPI_FILE_PNG = 12,  // can be written and checked, but not loaded
 };
 
-// What a caller takes besides VTX textures.
+// Formats that a caller accepts in addition to VTX textures.
 enum dpiAcceptFlag : uint32_t {
   DPI_ACCEPT_SVT = 0x2,
   DPI_ACCEPT_OTHERS = 0x4,
@@ -41,12 +43,12 @@ enum dpiAcceptFlag : uint32_t {
 };
 
 struct dpiImageFile {
-  explicit dpiImageFile(const char* name);  // made now
+  explicit dpiImageFile(const char* name);  // sets date and time to now
   ~dpiImageFile();                          // closes the stream
   dpiImageFile(const dpiImageFile&) = delete;
 
   uint8_t version[2] = {2, 1};
-  uint8_t date[3];  // day, month from 1, years since 1900
+  uint8_t date[3];  // day, month (1 to 12), years since 1900
   uint8_t time[2];  // hour, minute
   bool flag = false;
   float scale = 1;
@@ -58,54 +60,60 @@ struct dpiImageFile {
 
 int32_t dpiFileTypeFromExtension(const char* name);  // DPI_FILE_...
 
-// Whether pictures can be saved as this type (DPI_FILE_...).
+// Whether pictures can be saved in this format (DPI_FILE_...).
 bool dpiFileTypeIsWritten(int32_t type);
 
-// Whether the file holds a picture that can't be loaded for its format alone.
+// Whether the file is a PNG picture, which can't be loaded.
 bool dpiImageFileIsPng(const char* name);
 
-// For a picture that is passed on as it is. False, after a report, when it can't be read as what
-// its name says, or doesn't begin like any known picture when nobody here reads its kind.
+// Checks a picture that is passed on unchanged. Returns false, after it has reported an error, if
+// the file can't be read in the format that its name indicates. Files of a format that this module
+// can't read must at least begin like a known kind of picture.
 bool dpiImageFileCheck(const char* name);
 
-// ---- In single steps
+// ---- Reading and writing in steps
 
-// The format of the file that is open at its start, and stays there; DPI_FILE_UNKNOWN after a report.
+// Returns the format of an open file. The stream must be at the start of the file and is left
+// there. Returns DPI_FILE_UNKNOWN after it has reported an error.
 int32_t dpiImageFileIdentify(dfuFile* stream);
 
-// A file whose stream is open and whose type is known, without a picture. Null after a report, which
-// also tells of a type that isn't among `accepted` (dpiAcceptFlag).
+// Opens a file and determines its format, but doesn't load the picture. Returns null, after it has
+// reported an error, if that fails or if the format isn't among `accepted` (dpiAcceptFlag).
 std::unique_ptr<dpiImageFile> dpiImageFileOpen(const char* name, uint32_t accepted);
 
-// A new file that is open for writing; null after a report. For a type that isn't written the file on
-// disk stays as it is.
+// Creates a file and opens it for writing. Returns null after it has reported an error. If the
+// format can't be written, an existing file stays unchanged.
 std::unique_ptr<dpiImageFile> dpiImageFileOpenSave(const char* name, int32_t type);
 
 // ---- Whole files
 
-// 0 or -1. `out` becomes null on failure.
+// Loads a picture. Returns 0 on success. On failure it reports an error, sets `out` to null and
+// returns -1.
 int dpiImageFileLoad(const char* name, std::unique_ptr<dpiImageFile>* out, uint32_t accepted);
 
-// 0 or -1. Nothing stays of a file that failed. The pixels of a grey picture become equal in red,
-// green and blue.
+// Saves a picture. Returns 0 on success. On failure it reports an error, leaves no file and returns
+// -1. In a grey picture, red, green and blue of each pixel are set to the same value.
 int dpiImageFileSave(const char* name, dpiImageFile* source, int32_t type);
 
-void dpiJpegSetQuality(int quality);  // 90 until then
-void dpiJpegSetResolution(int dpi);   // 0: not written
-void dpiPngSetResolution(int dpi);    // 0: not written
+void dpiJpegSetQuality(int quality);  // initially 90
+void dpiJpegSetResolution(int dpi);   // 0: the file contains no resolution
+void dpiPngSetResolution(int dpi);    // 0: the file contains no resolution
 
-// ---- Texture libraries: small textures of one size, each in some bits of the same pixels
+// ---- Texture libraries
+//
+// A texture library contains small textures of the same size. Each texture uses some bits of every
+// pixel.
 
 enum dpiBslType : int32_t {
-  DPI_BSL_LAST_GREY = 5,  // 0 to 5: 4 bits of grey
+  DPI_BSL_LAST_GREY = 5,  // types 0 to 5 are grey textures with 4 bits
   DPI_BSL_COLOUR = 7,     // 12 bits
   DPI_BSL_COLOUR_ALPHA = 8,
 };
 
 std::unique_ptr<dpiImageFile> dpiBslCreate(const char* name, int32_t width, int32_t height,
                                            int32_t depth);
-// Puts the picture of `source` in as a texture of `type`, in place of those that occupy its bits.
-// 0 or -1.
+// Adds the picture of `source` to the library as a texture of this type. Textures that use the same
+// bits are removed. Returns 0 on success, or -1 after it has reported an error.
 int dpiBslMerge(dpiImageFile* library, int32_t type, const dpiImageFile* source);
-// A texture as a picture of its own; null when there is no such entry.
+// Returns a texture as a separate picture, or null if there is no such entry.
 std::unique_ptr<dpiImageFile> dpiBslExtract(int32_t entry, const dpiImageFile* library);

@@ -22,7 +22,7 @@ std::unique_ptr<dpiImageFile> load(const std::string& path, uint32_t accepted = 
   return file;
 }
 
-// The greatest difference of a value; 256 for pictures of different sizes.
+// Returns the greatest difference between two colour values, or 256 if the sizes differ.
 int difference(const dpiImage& a, const dpiImage& b) {
   if (a.width != b.width || a.height != b.height || a.pixels.size() != b.pixels.size()) return 256;
   int greatest = 0;
@@ -34,7 +34,7 @@ int difference(const dpiImage& a, const dpiImage& b) {
   return greatest;
 }
 
-// "1,2,3,255 4,5,6,255 ", from the top left corner.
+// Returns the pixels as text, such as "1,2,3,255 4,5,6,255 ", starting at the top left corner.
 std::string shown(const dpiImage& image) {
   std::string text;
   for (int y = image.height - 1; y >= 0; y--) {
@@ -56,7 +56,7 @@ std::string littleEndian(T number) {
 
 }  // namespace
 
-// ---- Between programs
+// ---- Files of other programs
 
 TEST(dpiImageFile, ReadsWhatAnotherProgramWrote) {
   enum Picture { COLOUR, GREY, BITS };
@@ -94,7 +94,7 @@ TEST(dpiImageFile, ReadsWhatAnotherProgramWrote) {
   }
 }
 
-// White but for a black rectangle: most rows take a single bit.
+// The picture is white except for a black rectangle, so most rows take a single bit.
 TEST(dpiImageFile, ReadsLargeFaxPicturesOfFewBytes) {
   const auto file = load(PICTURES "/fax.tif");
   ASSERT_TRUE(file);
@@ -112,7 +112,7 @@ TEST(dpiImageFile, ReadsWhatItWrote) {
     int tolerance;
   } cases[] = {
       {"a.bmp", DPI_FILE_BMP, DPI_COLOUR, 0},
-      {"a.jpg", DPI_FILE_JPEG, DPI_COLOUR, 30},  // colours in half the resolution
+      {"a.jpg", DPI_FILE_JPEG, DPI_COLOUR, 30},  // colours have half the resolution
       {"a.rgb", DPI_FILE_SGI, DPI_COLOUR, 0},
       {"a.rgba", DPI_FILE_SGI, DPI_COLOUR | DPI_ALPHA, 0},
       {"a.int", DPI_FILE_SGI, 0, 0},
@@ -198,7 +198,7 @@ TEST(dpiImageFile, ChecksPicturesThatAreCopied) {
   }
 }
 
-// ---- Bytes
+// ---- Files written byte by byte
 
 TEST(dpiImageFile, ReadsFormatsByteByByte) {
   const std::string sgiHeader = bytes({1, 218, 1, 1, 0, 3, 0, 5, 0, 1, 0, 2}) + std::string(500, 0);
@@ -342,7 +342,7 @@ TEST(dpiImageFile, RefusesWhatItCantRead) {
   }
 }
 
-// Nobody writes into it.
+// The pipe has no writer, so opening it for reading would block.
 TEST(dpiImageFile, APipeIsNoPicture) {
   const std::string pipe = folder.path + "pipe.png";
   ASSERT_EQ(mkfifo(pipe.c_str(), 0600), 0);
@@ -365,7 +365,7 @@ TEST(dpiImageFile, TakesWhatTheCallerAccepts) {
 TEST(dpiImageFile, NothingStaysOfAFileThatFails) {
   dpiImageFile source("source");
   source.image = testPicture(300, 300);
-  std::mt19937 noise;  // or else PNG makes next to nothing of it
+  std::mt19937 noise;  // without noise, PNG would compress the picture to almost nothing
   for (dpiPixel& pixel : source.image.pixels) pixel.red = static_cast<uint8_t>(noise());
   for (const int32_t type : {DPI_FILE_TGA, DPI_FILE_JPEG, DPI_FILE_BMP, DPI_FILE_SGI, DPI_FILE_SVT,
                              DPI_FILE_VTX, DPI_FILE_BSL, DPI_FILE_TX3, DPI_FILE_PNG}) {

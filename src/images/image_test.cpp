@@ -7,7 +7,7 @@
 
 namespace {
 
-// Pixels whose red is 10 × their row from the bottom + their column.
+// A picture in which red is 10 times the row (from the bottom) plus the column.
 dpiImage numbered(int width, int height) {
   dpiImage image;
   image.width = width;
@@ -30,7 +30,8 @@ TEST(dpiImage, ResamplingMovesPixels) {
   const struct {
     const char* name;
     dpiResampling way;
-    const char* reds;  // of a 3 × 2 picture, 0 1 2 below 10 11 12
+    // Red values of a 3 x 2 picture that had 0 1 2 in the lower row and 10 11 12 in the upper one.
+    const char* reds;
   } cases[] = {
       {"as it is", {}, "0 1 2 10 11 12 "},
       {"half a turn", {.angle = 180}, "12 11 10 2 1 0 "},
@@ -106,7 +107,7 @@ TEST(dpiBsl, TexturesKeepFourBitsOfEachValue) {
     const int grey = type % 2 ? 240 : 0;
     EXPECT_EQ(library.pixel(type), std::vector<int>({grey, grey, grey, 255}));
   }
-  // The middle between two steps goes down.
+  // A value exactly between two steps is rounded down.
   library.merge(8, {24, 25, 248, 127}, kWhite);
   EXPECT_EQ(library.pixel(2), std::vector<int>({16, 32, 240, 128}));
   library.merge(7, {24, 25, 248}, kWhite);

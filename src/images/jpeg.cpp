@@ -1,6 +1,6 @@
-// JPEG pictures, through libjpeg.
+// Reads and writes JPEG pictures with libjpeg.
 #include <cstdio>
-// jpeglib.h needs FILE.
+// jpeglib.h uses the type FILE, so <cstdio> must come first.
 #include <jerror.h>
 #include <jpeglib.h>
 
@@ -28,7 +28,8 @@ void printMessage(j_common_ptr info) {
   longjmp(static_cast<dpiErrorExit*>(info->client_data)->back, 1);
 }
 
-// libjpeg fills what is damaged with grey and only warns. That is no picture to pass on.
+// libjpeg only warns about damaged data and fills the gap with grey. Such a picture must not be
+// passed on, so these warnings are treated as errors.
 void refuseDamage(j_common_ptr info, int level) {
   constexpr int kWarning = -1;
   const auto damages = {JWRN_JPEG_EOF, JWRN_HIT_MARKER, JWRN_HUFF_BAD_CODE, JWRN_MUST_RESYNC};
@@ -38,7 +39,8 @@ void refuseDamage(j_common_ptr info, int level) {
   }
 }
 
-// A compressor or decompressor. What the library holds goes with it, whatever way a step ended.
+// A compressor or decompressor. The destructor releases the library's memory, however the last step
+// ended.
 template <class Info>
 struct Codec {
   Codec() {
@@ -69,7 +71,7 @@ JSAMPROW allocateRow(j_common_ptr info, JDIMENSION width, int components) {
   return info->mem->alloc_sarray(info, JPOOL_IMAGE, width * components, 1)[0];
 }
 
-// The rows come from the top down.
+// Reads all rows; libjpeg returns them from the top down.
 void readRows(jpeg_decompress_struct* info, dpiImage* image) {
   jpeg_start_decompress(info);
   const int components = info->output_components;

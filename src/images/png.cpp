@@ -1,4 +1,4 @@
-// PNG pictures, through libpng: written, and checked before they are passed on.
+// Writes PNG pictures with libpng, and checks existing ones before they are passed on.
 #include <png.h>
 
 #include <vector>

@@ -1,11 +1,11 @@
-// SGI pictures with one byte for each channel. Numbers are big-endian.
+// Reads and writes SGI pictures with one byte for each channel. Numbers are big-endian.
 //
-//   header  512 bytes: 474, storage, dimension, width, height, channels as 16 bits each, the least and
-//           the greatest value (0 and 255) as 32 bits each, then zeros
-//   table   run-length encoded files only: where each row begins, all rows of a channel together
+//   header  512 bytes: 474, storage, dimension, width, height and channels with 16 bits each, the
+//           smallest and the greatest value (0 and 255) with 32 bits each, then zeros
+//   table   only if run-length encoded: offset of each row, channel by channel
 //   planes  for each channel its rows, from the bottom up
 //
-// The channels are grey or red, green, blue; alpha follows when there is one more.
+// The channels are grey, or red, green and blue. If there is one more channel, it is alpha.
 #include <algorithm>
 #include <vector>
 
@@ -31,7 +31,8 @@ Channel channelOf(int channel, int count) {
   return kChannels[channel];
 }
 
-// Runs: a byte n and that many bytes; without 0x80 in n one byte that is repeated.
+// Reads a run-length encoded row. Each run begins with a byte n; its lower seven bits are the
+// length. If bit 7 is set, as many bytes follow; otherwise one byte follows and is repeated.
 bool unpackRow(dfuFile* stream, std::vector<uint8_t>* row) {
   for (auto to = row->begin(); to != row->end();) {
     const int head = dfuFileReadChar(stream);
@@ -78,7 +79,7 @@ int dpiSgiLoad(dpiImageFile* file) {
 
   dpiImage& image = file->image;
   image.kind = header.channels - 1;
-  // A run of two bytes makes 127 pixels; rows may share their runs.
+  // A run of two bytes produces up to 127 pixels, and several rows may share the same runs.
   const int64_t pixelsPerByte = header.storage == RUNS ? DPI_COMPRESSED : 1;
   if (dpiImageAllocStorage(file, header.width, header.height, pixelsPerByte) != 0) return -1;
   std::vector<uint8_t> row(image.width);

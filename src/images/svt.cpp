@@ -1,6 +1,7 @@
-// SVT textures: squares of 64, 128 or 256 pixels, each 32 bits, little-endian, and nothing else.
+// SVT textures: squares with a side of 64, 128 or 256 pixels and no header. A pixel has 32 bits,
+// little-endian:
 //
-//   bits 24-31 red, 16-23 green, 9-15 the upper seven bits of blue, 8 set when opaque
+//   bits 24-31 red, 16-23 green, 9-15 the upper seven bits of blue; 8 is set if the pixel is opaque
 #include <cmath>
 
 #include "foundation/dpg/error.h"

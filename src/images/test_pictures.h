@@ -1,4 +1,4 @@
-// Inside tests: pictures made by rules.
+// Inside tests: creates pictures.
 #pragma once
 
 #include <cstdint>
@@ -7,7 +7,7 @@
 
 #include "images/image.h"
 
-// The picture in the files of testdata, x and y from its top left corner.
+// A pixel of the picture that the files in testdata contain, counted from the top left corner.
 inline dpiPixel testPixel(int x, int y) {
   return {static_cast<uint8_t>(x * 14), static_cast<uint8_t>(y * 20),
           static_cast<uint8_t>((x + y) * 8)};
@@ -30,7 +30,7 @@ inline std::string bigEndian(uint32_t number) {
   return bytes;
 }
 
-// A tx3 file with the bits of its channels and the bytes of its rows.
+// Returns a tx3 file. `channels` are the numbers of bits of the channels, `rows` the encoded rows.
 inline std::string tx3Picture(uint32_t encoding, const std::vector<uint32_t>& channels,
                               const std::string& rows, uint32_t width, uint32_t height) {
   uint32_t header[16] = {0xFFFFFFFF, width, height, static_cast<uint32_t>(channels.size())};

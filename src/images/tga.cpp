@@ -1,12 +1,13 @@
 // TGA pictures, raw or run-length encoded.
 //
-//   header      18 bytes, as TgaHeader below; the format has no mark to know it by
+//   header      18 bytes, see TgaHeader below; the format has no signature
 //   id          idLength bytes
 //   colour map  mapLength entries of mapBits bits
-//   rows        raw, or in packets: a byte n, then n + 1 pixels, or with 0x80 one that is repeated
+//   rows        raw, or in packets: a byte n, then n + 1 pixels; if bit 7 of n is set, one pixel
+//               that is repeated (n & 0x7F) + 1 times
 //
-// A byte of alpha is stored as 128 + alpha / 2, and as 0 when it is opaque: files whose authors leave
-// that byte 0 come out right.
+// Alpha is stored as 128 + alpha / 2, and as 0 for an opaque pixel, since many programs leave the
+// byte at 0 for opaque pictures.
 #include <algorithm>
 #include <cstring>
 #include <vector>
@@ -20,7 +21,7 @@ enum ImageType : uint8_t {
   MAPPED = 1,
   TRUE_COLOUR = 2,
   GREY = 3,
-  PACKED = 8,  // added to one of them
+  PACKED = 8,  // flag that is added to one of the other types
 };
 enum Descriptor : uint8_t { RIGHT_TO_LEFT = 0x10, TOP_DOWN = 0x20 };
 
@@ -48,7 +49,7 @@ struct Colour {
 uint8_t alphaFrom(uint8_t stored) { return static_cast<uint8_t>(stored < 128 ? 255 : stored * 2); }
 uint8_t storedAlpha(uint8_t alpha) { return alpha == 255 ? 0 : alpha / 2 + 128; }
 
-// Of 15, 16, 24 or 32 bits. The colours of the first two have five bits each.
+// Converts a colour with 15, 16, 24 or 32 bits. With 15 or 16 bits, each component has five.
 Colour colourFrom(const uint8_t* bytes, int bits) {
   if (bits > 16) return {bytes[2], bytes[1], bytes[0]};
   const int value = bytes[0] | bytes[1] << 8;
@@ -109,7 +110,7 @@ class TgaReader {
  private:
   bool readBytes(uint8_t* to, size_t size) { return dfuFileRead(stream_, size, 1, to) == 0; }
 
-  // A packet may go on in the next line.
+  // Reads a row of a compressed picture. A packet can continue in the next row.
   bool unpackLine() {
     for (size_t at = 0; at < line_.size();) {
       if (packetLeft_ == 0) {
@@ -149,7 +150,7 @@ class TgaReader {
   std::vector<uint8_t> line_ = std::vector<uint8_t>(
       header_.depth == 1 ? (header_.width + 7) / 8 : header_.width * pixelSize_);
 
-  size_t packetLeft_ = 0;  // pixels
+  size_t packetLeft_ = 0;  // pixels left in the current packet
   bool isRun_ = false;
   uint8_t repeated_[4];
 };
@@ -174,7 +175,7 @@ int dpiTgaLoad(dpiImageFile* file) {
   if (dfuFileSkip(file->stream, header.idLength) != 0 || !reader.readMap()) {
     return dpgError(6032, 1, "Failed to read TGA header.\n");
   }
-  // A packet of two bytes makes 128 pixels, or eight times as many of one bit.
+  // A packet of two bytes can produce 128 pixels, or eight times as many if a pixel has one bit.
   if (dpiImageAllocStorage(file, header.width, header.height, 512) != 0) return -1;
   for (int32_t i = 0; i < image.height; i++) {
     const int32_t y = header.descriptor & TOP_DOWN ? image.height - 1 - i : i;

@@ -1,4 +1,4 @@
-// TIFF pictures, through libtiff: the first picture of a file, read only.
+// Reads TIFF pictures with libtiff: the first picture of a file.
 #include <tiffio.h>
 
 #include <algorithm>
@@ -18,7 +18,8 @@ std::string textOf(const char* module, const char* format, va_list arguments) {
   return module ? std::string(module) + ":" + text : text;
 }
 
-// The answer 1 keeps the message from the handlers of the process, which are the host's.
+// These functions return 1, so that libtiff doesn't also call the process-wide handlers, which
+// belong to the host.
 int reportError(TIFF*, void*, const char* module, const char* format, va_list arguments) {
   dpgError(module ? 6035 : 6036, 2, "TIFF:%s.\n", textOf(module, format, arguments).c_str());
   return 1;
@@ -34,7 +35,8 @@ struct CloseTiff {
 };
 using Tiff = std::unique_ptr<TIFF, CloseTiff>;
 
-// `most` bytes are the largest piece of memory that the library may ask for, whatever the file says.
+// Opens a TIFF file. `most` is the largest piece of memory in bytes that libtiff may allocate,
+// whatever the file contains.
 Tiff openTiff(const std::string& name, int64_t most) {
   TIFFOpenOptions* options = TIFFOpenOptionsAlloc();
   if (!options) return nullptr;
@@ -54,7 +56,8 @@ int32_t kindOf(TIFF* tiff, int samples) {
   return (hasMap ? DPI_COLOUR : 0) + (samples == 2 ? DPI_ALPHA : 0);
 }
 
-// Fax compression makes a row of a single bit, however long the row is.
+// Returns how many pixels one byte can produce. Fax compression can store a whole row in a single
+// bit, however long the row is.
 int64_t pixelsPerByte(TIFF* tiff, int64_t width) {
   uint16_t compression = COMPRESSION_NONE;
   TIFFGetFieldDefaulted(tiff, TIFFTAG_COMPRESSION, &compression);

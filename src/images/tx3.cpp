@@ -1,14 +1,14 @@
-// tx3 pictures of a program for conceptual design: read only. Numbers are big-endian.
+// Reads tx3 pictures, which a program for conceptual design writes. Numbers are big-endian.
 //
-//   header    16 words of 32 bits: 0xFFFFFFFF, width, height, number of channels, ..., encoding (6),
-//             ..., what else there is (9), ...
-//   channels  the bits of each, 32 bits
-//   extras    texts and numbers, as the flags of word 9 tell
+//   header    16 words of 32 bits: 0xFFFFFFFF, width, height, number of channels, ..., encoding
+//             (word 6), ..., flags for the extras (word 9), ...
+//   channels  number of bits of each channel, 32 bits
+//   extras    texts and numbers according to the flags in word 9
 //   rows      from the top down
 //
-// With encoding 2 a row holds alpha, red, green and blue of its pixels. Else it has a record for each
-// channel: the number of its bytes (one byte, or 0 and 16 bits) and the bytes. A channel of more than
-// 8 bits holds several components of each pixel.
+// With encoding 2, a row contains alpha, red, green and blue of each pixel. With other encodings it
+// contains a record for each channel: the number of its bytes (one byte, or 0 followed by 16 bits),
+// then the bytes. A channel of more than 8 bits contains several components of each pixel.
 #include <algorithm>
 #include <numeric>
 #include <utility>
@@ -41,7 +41,8 @@ bool skipExtras(dfuFile* stream, uint32_t flags) {
   });
 }
 
-// Puts a channel's bytes at their place in each pixel of `row`. The record must fill it.
+// Reads the record of a channel and stores its bytes at the right place of each pixel in `row`.
+// Returns false if the record doesn't have exactly one value for each pixel.
 bool readChannel(dfuFile* stream, int first, int size, int pixelSize, std::vector<uint8_t>* row) {
   const int byte = dfuFileReadChar(stream);
   uint16_t length = static_cast<uint16_t>(byte);

@@ -1,10 +1,10 @@
-// VTX textures: "KVR-VTX2", then blocks that say how long they are, so that readers can skip what
-// they don't know.
+// VTX textures: "KVR-VTX2", then blocks. Each block contains its length, so readers can skip
+// unknown ones.
 //
-//   block     a 16-bit token whose upper two bits give the width of the length behind it (0: one
-//             byte, 1: two, 2: four), the length, and as many bytes
-//   sections  HEADER and TEXTURE, whose bytes are blocks again, and END
-//   pixels    from the bottom up: red, green, blue, or grey; then alpha when the kind has it
+//   block     a 16-bit token, the length of the content, and the content. The upper two bits of the
+//             token tell how many bytes the length has (0: one, 1: two, 2: four)
+//   sections  HEADER and TEXTURE, which contain further blocks, and END
+//   pixels    from the bottom up: red, green and blue, or grey; then alpha if the kind has it
 #include <algorithm>
 #include <vector>
 
@@ -26,7 +26,7 @@ enum Token : uint16_t {
   KIND = 0x2060,
   COMPONENT_WIDTH = 0x2061,
   SIZE = 0x2062,
-  PIXELS = 0x68,  // plus the kind
+  PIXELS = 0x68,  // plus the kind of the picture
 };
 
 int64_t bytesPerPixel(int32_t kind) {
@@ -38,7 +38,7 @@ int64_t bytesPerPixel(int32_t kind) {
 struct Block {
   uint16_t token = 0;
   int64_t length = 0;
-  int64_t end = 0;  // where the next one begins
+  int64_t end = 0;  // offset of the next block
 };
 
 class VtxReader {
@@ -49,7 +49,7 @@ class VtxReader {
   bool read() {
     dfuFileSeek(stream_, 8, SEEK_SET);
     Block block;
-    // Without an end block too all is there that the file has.
+    // A file without an END block is accepted if all its blocks are complete.
     while (dfuFileTell(stream_) < fileEnd_) {
       if (!readHead(fileEnd_, &block)) return false;
       if (block.token == END) return true;
@@ -59,7 +59,8 @@ class VtxReader {
   }
 
  private:
-  // The block must end within what holds it.
+  // Reads token and length of a block. Returns false if the block doesn't end before `limit`, the
+  // end of the enclosing block.
   bool readHead(int64_t limit, Block* block) {
     uint16_t identity;
     if (!dpiRead(stream_, &identity)) return damaged();
@@ -196,7 +197,7 @@ class VtxReader {
 
 // ---- Writing
 
-// Of a block's token and length.
+// Returns the size of token and length for a block with this length.
 int64_t headSize(int64_t length) { return length < 0x100 ? 3 : length < 0x10000 ? 4 : 6; }
 
 void putHead(dfuFile* stream, int token, int64_t length) {
@@ -229,7 +230,7 @@ int dpiVtxSave(dpiImageFile* target, const dpiImageFile* source) {
   const int32_t kind = image.kind & (DPI_ALPHA | DPI_COLOUR);
   const int64_t pixelSize = bytesPerPixel(kind);
   const int64_t pixelBytes = static_cast<int64_t>(image.pixels.size()) * pixelSize;
-  constexpr int64_t kFixedItems = 4 + 4 + 11;  // kind, component width, size
+  constexpr int64_t kFixedItems = 4 + 4 + 11;  // blocks for kind, component width and size
   putHead(stream, TEXTURE, kFixedItems + headSize(pixelBytes) + pixelBytes);
   putValue(stream, KIND, static_cast<uint8_t>(kind));
   putValue(stream, COMPONENT_WIDTH, uint8_t{1});

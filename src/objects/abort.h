@@ -1,4 +1,5 @@
-// Inside the library: reports a broken invariant. It may return.
+// Inside the library: reports a broken invariant. The process usually ends, but a hook can let
+// xabort return.
 #pragma once
 
 #include "toolkit/core/abort.h"

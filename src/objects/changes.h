@@ -1,7 +1,8 @@
-// Changes of watched objects, for whoever keeps something that was made from their attributes.
+// Tells which of the watched objects have changed, so that an index made from their attributes can
+// be updated.
 //
-// An object is watched from xobject::watch on, and reports when a getter of its would answer something
-// else than before (xobject::reportChange).
+// A call of xobject::watch makes an object a watched one. From then on the object reports each
+// change after which one of its getters returns another value (xobject::reportChange).
 #pragma once
 
 #include <cstdint>
@@ -11,10 +12,11 @@ class xobject;
 
 class xchangereader {
  public:
-  xchangereader();  // reads what happens from now on
+  xchangereader();  // sees the changes from now on
 
-  // The objects that changed since the last call, in order; some may be gone by now. False when there
-  // were more than are remembered.
+  // Lists the objects that have changed since the last call, in the order of the changes. Some of
+  // them may have been deleted since. Returns false when there were more changes than are
+  // remembered.
   bool read(std::vector<const xobject*>& changed);
 
  private:

@@ -1,5 +1,5 @@
-// What a serialization passes along: the object at hand and named values. And lists of names, which
-// are texts with ";" between the names.
+// The context of a serialization: the object that is being processed, and named values. Also lists
+// of names, which are texts with ";" between the names.
 #pragma once
 
 #include "objects/xcontainers.h"
@@ -9,7 +9,8 @@ class cipS11nContext {
   void setObject(xobject* object) { object_ = object; }
   xrchandle<xobject> getObject() const { return object_; }
 
-  // The value without a name has the name "". One that isn't there is nil.
+  // A value that is set without a name has the name "". getProperty returns nil when there is no
+  // value with the name.
   void setProperty(const char* name, const xany& value) { properties_->put(name, value); }
   void setProperty(const xany& value) { setProperty("", value); }
   xany getProperty(const char* name = "") const;
@@ -19,7 +20,7 @@ class cipS11nContext {
   xrchandle<xanydictionary> properties_ = xnew<xanydictionary>();
 };
 
-// For objects that want to know the context. It isn't registered.
+// Base class of objects that use the context. Its type isn't registered.
 class cipS11nContextSensitive : public virtual xobject {
  public:
   static const xrtti& rtti();
@@ -29,7 +30,7 @@ void cipNameListAppend(xstring* list, const xstring& name);
 void cipNameListAddToSet(const xstring& list, xbooldictionary& set);
 xrchandle<xbooldictionary> cipNameListToSet(const xstring& list);
 
-// Lets the names of a list pass; all of them without a list, none with an empty one.
+// Accepts the names in a list. A list without text accepts all names, an empty list none.
 class cipNameFilter {
  public:
   explicit cipNameFilter(const xstring& list) : all_(list.IsNull()), set_(cipNameListToSet(list)) {}

@@ -1,17 +1,18 @@
 // Exceptions of the object framework.
 //
-// They are thrown as a pointer to xthrowable that carries one reference, which belongs to the
-// handler:
+// An exception is thrown as a pointer to xthrowable. The pointer comes with one reference, which
+// the handler has to release:
 //
 //   catch (xthrowable* thrown) {
 //     auto exception = xrchandle<xthrowable>::adopt(thrown);
 //
-// The description is a fixed text for each class; what went wrong stands in the other attributes.
+// The description is a fixed text for each class. The other attributes tell what exactly went
+// wrong.
 #pragma once
 
 #include "objects/xany.h"
 
-// An attribute of an exception: getter, setter and field.
+// Declares an attribute of an exception: getter, setter and field.
 #define X_ATTRIBUTE(type, name, field)                 \
  public:                                               \
   type get##name() const { return field; }             \

@@ -1,22 +1,25 @@
-// Exceptions of calls into other programs, which share their types with us. Nothing here raises them.
+// Exceptions of remote calls. The programs at the other end use the same types. This system never
+// throws these exceptions itself.
 //
-// Those of the transport (xport...) aren't counted: whoever catches one ends it with xrcdestroy.
+// The exceptions of the transport (xport...) aren't reference-counted: the handler deletes them
+// with xrcdestroy.
 #pragma once
 
 #include "objects/exceptions.h"
 
-// What can be run there.
+// Something that can be executed in the other program.
 class cipExecutable : public xtyped<cipExecutable, xobject> {
  public:
   static const xrtti& rtti();
 };
 
-// A function and its arguments.
+// The arguments of a remote function.
 class cipXArgs : public xtyped<cipXArgs, xobject> {
  public:
   static const xrtti& rtti();
 };
 
+// A remote function and its arguments.
 class cipXFunc : public xtyped<cipXFunc, xobject> {
  public:
   static const xrtti& rtti();
@@ -86,7 +89,8 @@ class cipXSoapFault : public xtyped<cipXSoapFault, cipXSerialization> {
         faultCode_(faultCode),
         faultString_(faultString),
         faultDetail_(faultDetail) {}
-  // Described by the detail when that is a text, else by the text, else by the code.
+  // The description becomes `faultDetail` if that is a string, else `faultString`, or `faultCode`
+  // when `faultString` is empty.
   [[noreturn]] static void Throw(const xstring& faultCode, const xstring& faultString,
                                  const xany& faultDetail);
   X_ATTRIBUTE(xstring, FaultCode, faultCode_)
@@ -103,7 +107,8 @@ class cipXBcpFault : public xtyped<cipXBcpFault, cipXSerialization> {
         faultCode_(faultCode),
         faultString_(faultString),
         faultDetail_(faultDetail) {}
-  // Described by the detail when that is a text, else by the text, else by the code.
+  // The description becomes `faultDetail` if that is a string, else `faultString`, or `faultCode`
+  // when `faultString` is empty.
   [[noreturn]] static void Throw(const xstring& faultCode, const xstring& faultString,
                                  const xany& faultDetail);
   X_ATTRIBUTE(xstring, FaultCode, faultCode_)

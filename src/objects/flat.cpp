@@ -45,7 +45,7 @@ void cipPrintObject(xobject* object) {
 
 namespace {
 
-// Counted exceptions have a reference from here, the others are owned.
+// Holds one reference to an exception whose type is counted, and owns any other exception.
 xthrowable* lastException = nullptr;
 
 }  // namespace
@@ -80,14 +80,15 @@ T uninit() {
     return xreserved<T>::uninit;
 }
 
-// How a result leaves.
+// Converts a result to the type that the plain functions return.
 template <class T>
 T plain(T value) {
   return value;
 }
 __xstring_c plain(const xstring& value) { return value.getxstring_c(); }
 
-// Runs `action`, whose exception becomes the last one. `failed` is the answer then.
+// Runs `action` and returns its result. If it throws, keeps the exception as the last one and
+// returns `failed`.
 template <class Result, class Action>
 Result guarded(Result failed, Action action) {
   cipClearLastException();
@@ -100,7 +101,7 @@ Result guarded(Result failed, Action action) {
   return failed;
 }
 
-// The same with a collection, which lives through the call.
+// Runs `action` with a collection, like guarded. The collection is kept alive during the call.
 template <class Result, class Collection, class Action>
 Result with(Collection* collection, Result failed, Action action) {
   return guarded(failed, [&]() -> Result {
@@ -127,7 +128,8 @@ Collection* createCollection() {
   });
 }
 
-// `read` fills in a value and says whether it was there.
+// Reads a value from a collection with `read`, which returns whether there is one, and stores it in
+// `result`.
 template <class T, class Collection, class Out, class Read>
 xbool take(Collection* collection, Out* result, Read read) {
   T value = uninit<T>();

@@ -1,36 +1,39 @@
-// The collections of basic types for callers that take no exceptions.
+// The collections of basic types as plain functions, for callers that can't handle exceptions.
 //
-// A function that fails answers the uninit value of its result (129, -2147483647, 9e125, the uninit
-// string, the uninit marker) and keeps the exception until the next call of one of them. One thread
-// at a time. Whoever is given an object gives it back with cipReleaseObject, and a string with
-// xstring_c_release.
+// A function that fails returns the uninit value of its result type: 129, -2147483647, 9e125, the
+// uninit string or the uninit marker. The exception is kept as the "last exception" until the next
+// call of a collection function. Only one thread at a time may call these functions. The caller
+// releases returned objects with cipReleaseObject, and returned strings with xstring_c_release.
 #pragma once
 
 #include "objects/xcontainers.h"
 
-// ---- Any object. These pass exceptions on
+// ---- Any object
 
+// Unlike the functions for collections, those for any object don't catch exceptions.
 bool cipIsRefCounted(xobject* object);
 void cipReleaseObject(xobject* object);  // an object that isn't counted is destroyed
 const xrtti* cipGetType(xobject* object);
 __xstring_c cipGetTypeName(xobject* object);
-// True for null, false for the uninit marker.
+// cipIsSameType and cipIsKindOf return true for a null pointer and false for the uninit marker.
 bool cipIsSameType(xobject* object, const xrtti& type);
 bool cipIsKindOf(xobject* object, const xrtti& type);
-void cipPrintObject(xobject* object);  // on standard output, without a line end
+void cipPrintObject(xobject* object);  // on standard output, without a newline at the end
 
 // ---- The last exception
 
 void cipSetLastException(xthrowable* exception);
 void cipClearLastException();
-// With a reference for the caller. One that isn't counted stays ours until the next call.
+// Returns the last exception with a reference for the caller. If its type isn't reference-counted,
+// the exception is only valid until the next call.
 xthrowable* cipGetLastException();
-xthrowable* cipTakeLastException();  // hands it over
+xthrowable* cipTakeLastException();  // makes the caller the owner
 bool cipHasLastException();
 
 // ---- Collections: cipIntSeqGet, cipStringDictPut, ...
 
-// A truth is 0, 1 or 129. String results are written in any case, others on success only.
+// A result of type xbool is 1 (true), 0 (false) or 129 (failed). Through pointers, strings are
+// always written, other results only on success.
 #define X_DECLARE(E, T, In, Out)                                                        \
   xbasicdictionary<T>* cip##E##DictCreate();                                            \
   xbool cip##E##DictGet(xbasicdictionary<T>* dictionary, const char* key, Out* value);  \

@@ -131,7 +131,8 @@ class Printer : public cipTraverser {
 }  // namespace
 
 void cipPrint(const xany& value, std::ostream& output, unsigned step) {
-  const std::locale before = output.imbue(std::locale::classic());  // the host's may group digits
+  // The host's locale may group digits.
+  const std::locale before = output.imbue(std::locale::classic());
   Printer printer(output, step);
   cipTraverse(value, printer);
   output.imbue(before);

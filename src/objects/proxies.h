@@ -1,7 +1,7 @@
-// Forward proxies: objects that stand for another one, and the factories that make them.
+// Forward proxies: objects that stand for another object, and the factories that make them.
 //
-// A factory belongs to a type and serves the types below it too. It is a property of the descriptor,
-// stored as a pointer to the class named here:
+// A factory is set for a type, and also serves the types derived from it. It is stored as a
+// property of the type, as a pointer to the base class of the factory:
 //
 //   type.setProperty(kProxyFactory, static_cast<cipProxyFactory*>(&factory));
 #pragma once
@@ -13,11 +13,11 @@ inline constexpr char kDiffFactory[] = "cipdiffObjectFactory";
 
 class cipfwdproxyBase : public virtual xobject {
  public:
-  // The object as a proxy. Any other object throws cipXTypeMismatch, or gives null.
+  // For an object that isn't a proxy, narrow throws cipXTypeMismatch, and tryNarrow returns null.
   static xrchandle<cipfwdproxyBase> narrow(xobject* object);
   static xrchandle<cipfwdproxyBase> tryNarrow(xobject* object);
 
-  virtual xobject* get_xobjectPtr() = 0;  // what it stands for
+  virtual xobject* get_xobjectPtr() = 0;  // the object that the proxy stands for
 };
 
 class cipProxyFactory {
@@ -32,26 +32,32 @@ class cipDiffFactory {
   virtual xrchandle<xobject> create(xobject* first, xobject* second) = 0;
 };
 
-// What a proxy stands for; null for any other object. The first one adds no reference.
+// cipGetForwardTarget and cipForwardTarget return the object that a proxy stands for, or null when
+// `object` isn't a proxy. cipGetForwardTarget doesn't add a reference.
 xobject* cipGetForwardTarget(xobject* object);
 xrchandle<xobject> cipForwardTarget(xobject* object);
-// A proxy of `object`; null when its types have no factory, or unrelated ones.
+// Returns a proxy of `object`. Returns null when neither the type of the object nor a base type has
+// a factory, or when two unrelated base types have one.
 xrchandle<xobject> cipWrapForward(xobject* object);
 
-// The same for values. Numbers and texts come back as they are; an object without an answer, as nil.
+// Like cipForwardTarget and cipWrapForward, for an object in an xany. A value that isn't an object
+// is returned unchanged; a null result becomes nil.
 xany cipUnwrapForward(const xany& value);
 xany cipWrapForward(const xany& value);
-// And for exceptions. An answer that is no exception throws cipXTypeMismatch.
+// Like cipForwardTarget and cipWrapForward, for an exception. Throws cipXTypeMismatch when the
+// result isn't an exception.
 xrchandle<xthrowable> cipUnwrapForward(const xrchandle<xthrowable>& exception);
 xrchandle<xthrowable> cipWrapForward(const xrchandle<xthrowable>& exception);
 
-// The factory nearest to `type`, and the type that has it; both null when there is none. False when
-// two unrelated bases have one.
+// The factory for a type, and the type for which it is set.
 struct cipProxyCarrier {
   cipProxyFactory* factory = nullptr;
   const xrttiobject* type = nullptr;
 };
+// Finds the factory of `type` or of its nearest base type. Sets both members of `result` to null
+// when there is none. Returns false when two unrelated base types have a factory.
 bool cipFindProxyFactory(const xrttiobject& type, cipProxyCarrier* result);
 
-// The difference between two objects, from the factory of `type`; null when it has none.
+// Returns an object that describes the difference between two objects. The factory of `type` makes
+// it; returns null when the type has none.
 xrchandle<xobject> cipCreateDiff(xobject* first, xobject* second, const xrtti& type);

@@ -1,4 +1,5 @@
-// For tests: two classes, one below the other, and how to catch what the framework throws.
+// For tests: a class, a class derived from it, and a function that catches the framework's
+// exceptions.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -20,7 +21,7 @@ class Node : public virtual xobject {
   const xrtti& getRtti() const override { return rtti(); }
   void* castTo(const xrtti& type) override { return xcastTo<Node, xobject>(this, type); }
 
-  // `living` counts the objects that are there.
+  // Keeps the number of existing objects in `*living`.
   explicit Node(int* living = nullptr) : living_(living) {
     if (living_) ++*living_;
   }
@@ -61,16 +62,18 @@ class Leaf : public virtual Node {
   xreal size = 0;
 };
 
-// The place of a virtual operation among those of its class. A destructor takes two places.
+// Returns the index of a virtual function in the table of its class. A destructor takes two
+// entries.
 template <class Operation>
 size_t slotOf(Operation operation) {
-  size_t places[2];  // the first is 1 more than the offset
+  size_t places[2];  // the first is the offset in the table, plus 1
   static_assert(sizeof places == sizeof operation);
   memcpy(places, &operation, sizeof places);
   return (places[0] - 1) / sizeof(void*);
 }
 
-// The exception that `action` throws; null and a failed test when there is none.
+// Returns the exception that `action` throws. When it doesn't throw, the test fails and null is
+// returned.
 template <class Action>
 xrchandle<cipXException> thrownBy(Action action) {
   try {

@@ -8,7 +8,7 @@ namespace {
 
 struct Abort {};
 
-// A step of the walk: ends it when the visitor says so.
+// Passes on the visitor's answer, or ends the whole walk when the visitor demands that.
 xvisit check(xvisit answer) {
   if (answer == XVISIT_ABORT) throw Abort();
   return answer;
@@ -21,7 +21,8 @@ class Walk {
   void value(const xany& value);
 
  private:
-  // The way to the object that is being walked, and the types that it was already walked as.
+  // Path: the objects that contain the current one, and that itself. Types: the base types whose
+  // contents were already visited for an object.
   using Path = std::vector<xobject*>;
   using Types = std::vector<const xrttiobject*>;
 
@@ -37,7 +38,8 @@ class Walk {
   bool array(const xrttiarray& type, int dimension, std::vector<xint>& indices, xobject* object);
   void unions(const xrttiunion& type, xobject* object);
 
-  // What `read` answers. After an exception, which is reported, a value that says nothing.
+  // Returns the result of `read`. If it throws, reports the exception to the visitor and returns an
+  // empty value.
   template <class Read>
   auto guarded(Read read) -> decltype(read()) {
     try {
@@ -106,7 +108,8 @@ void Walk::kind(const xrttiobject& type, xobject* object,
   check(visitor_.leaveObject(type, object));
 }
 
-// False when the visitor stopped.
+// Visits the contents of an object as its type describes them, those of the base types first.
+// Returns false when the visitor ended a structure.
 bool Walk::contents(const xrttiobject& type, xobject* object, Types& seen) {
   for (int i = 0; i < type.getBaseCount(); i++) {
     const xrttiobject* base = type.getBase(i);
@@ -228,7 +231,8 @@ void cipTraverse(const xany& value, cipTraverser& visitor) {
 
 namespace {
 
-// The first value is walked. `current_` is what the second one has at the same place.
+// Compares two values by walking the first one. `current_` is the part of the second value that
+// corresponds to the visited part of the first.
 class Comparison : public cipTraverser {
  public:
   explicit Comparison(const xany& second) : current_(second) {}
@@ -291,7 +295,7 @@ class Comparison : public cipTraverser {
   }
 
   xany current_;
-  std::vector<xrchandle<xobject>> open_;  // held, for a getter may have made them
+  std::vector<xrchandle<xobject>> open_;  // held, because a getter may have just made them
   bool equal_ = true;
 };
 

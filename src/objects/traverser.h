@@ -1,7 +1,7 @@
 // Walks a value depth-first through the type descriptors, without knowing any class.
 //
-// A visitor hears of every step and steers the walk with its answer. An object that lies inside
-// itself is visited once; one that is reached on two ways, twice.
+// The visitor is called at every step, and its return value steers the walk. An object that
+// contains itself is entered only once. An object that is reached on two ways is entered twice.
 #pragma once
 
 #include <iosfwd>
@@ -14,26 +14,29 @@ class xthrowable;
 
 enum xvisit {
   XVISIT_CONTINUE = 1,
-  XVISIT_SKIP,   // passes over what was just entered, and its leave...
+  XVISIT_SKIP,   // skips the contents of what was just entered, and its leave... function
   XVISIT_STOP,   // ends the enclosing structure, sequence, ...
-  XVISIT_ABORT,  // ends the walk; what is open isn't left
+  XVISIT_ABORT,  // ends the walk at once, without further leave... functions
 };
 
 class cipTraverser {
  public:
   virtual ~cipTraverser() = default;
 
-  // Everything but objects and enumerations; nil too, but not uninit.
+  // Called for a value that is neither an object nor an enumeration value. That includes nil, but
+  // not uninit.
   virtual xvisit visitSimple(const xany&) { return XVISIT_CONTINUE; }
   virtual xvisit visitEnum(const xrttienum&, xint) { return XVISIT_CONTINUE; }
 
-  // Every object; then, by its kind, one of enterStruct, enterSequence, ...
+  // enterObject is called for every object. Then follows enterStruct, enterSequence, ..., depending
+  // on the kind of the object's type.
   virtual xvisit enterObject(const xrttiobject&, xobject*) { return XVISIT_CONTINUE; }
   virtual xvisit leaveObject(const xrttiobject&, xobject*) { return XVISIT_CONTINUE; }
 
   virtual xvisit enterStruct(const xrttistruct&, xobject*) { return XVISIT_CONTINUE; }
   virtual xvisit leaveStruct(const xrttistruct&, xobject*) { return XVISIT_CONTINUE; }
-  // With the structure that declares the attribute. Those of the bases come first.
+  // Called with the structure that declares the attribute. The attributes of base structures come
+  // first.
   virtual xvisit enterAttribute(const xrttistruct&, const xrttiattr&, xobject*) {
     return XVISIT_CONTINUE;
   }
@@ -55,7 +58,8 @@ class cipTraverser {
     return XVISIT_CONTINUE;
   }
 
-  // `indices` has one entry for each dimension. A cell is an index of the last one.
+  // enterDimension is called for each index of all dimensions but the last, and enterCell for each
+  // index of the last one. `indices` has one entry for each dimension.
   virtual xvisit enterArray(const xrttiarray&, xobject*) { return XVISIT_CONTINUE; }
   virtual xvisit leaveArray(const xrttiarray&, xobject*) { return XVISIT_CONTINUE; }
   virtual xvisit enterDimension(const xrttiarray&, int, std::span<const xint>, xobject*) {
@@ -79,7 +83,7 @@ class cipTraverser {
   virtual xvisit leaveDiscriminator(const xrttiunion&, const xrttiattr&, xobject*) {
     return XVISIT_CONTINUE;
   }
-  // The member is null when the label selects none.
+  // The attribute is null when the discriminator selects no member.
   virtual xvisit enterMember(const xrttiunion&, const xrttiattr*, xobject*) {
     return XVISIT_CONTINUE;
   }
@@ -87,9 +91,10 @@ class cipTraverser {
     return XVISIT_CONTINUE;
   }
 
-  // A value that couldn't be read, with the exception when there is one. The walk goes on.
+  // Called for a value that can't be read. The exception is null when it is of an unknown type. The
+  // walk continues.
   virtual xvisit visitError(const char*, xthrowable*) { return XVISIT_CONTINUE; }
-  // An object that lies inside itself.
+  // Called in place of enterObject for an object that is inside itself.
   virtual xvisit visitRepeated(xobject*) { return XVISIT_CONTINUE; }
 };
 
@@ -99,14 +104,16 @@ void cipTraverse(const xany& value, cipTraverser& visitor);
 
 inline constexpr unsigned kSingleLine = ~0u;
 
-// Indented by `step` for each level, or on one line.
+// Prints a value as text. Each level is indented by `step` spaces; with kSingleLine everything is
+// on one line.
 void cipPrint(const xany& value, std::ostream& output, unsigned step = 2);
 
-// The keys of a dictionary, one a line, into a new file or to standard output when `path` is null.
+// Prints the keys of a dictionary, one on each line, into a new file. Prints them to standard
+// output when `path` is null.
 void cipPrintDictionaryKeys(xobject* object, const char* path);
 
 // ---- Comparing
 
-// Whether `second` holds all that `first` does. It may hold more: an object of a derived type with
-// further attributes, a dictionary with further keys.
+// Whether `second` has the same contents as `first`. It may have more: an object of a derived type
+// with further attributes, or a dictionary with further keys.
 bool cipCompare(const xany& first, const xany& second);

@@ -18,7 +18,7 @@ xany xany::nil() {
 
 // ---- In
 
-// For whole numbers, uninit stays a number.
+// Stores nil as the kind nil. The uninit value of a whole number is stored as a number.
 template <class T>
 void xany::store(T value) {
   if (value == xreserved<T>::nil) {
@@ -45,7 +45,7 @@ xany::xany(const char* text) {
   if (text && string.IsNull()) {
     value_ = Nil{};
   } else {
-    value_ = string;  // a null pointer is a string, though one without text
+    value_ = string;  // a null pointer gives a string without text
   }
 }
 
@@ -254,7 +254,7 @@ void xany::checkType(const xrtti& type, bool optional) const {
 
 namespace {
 
-// A string without text comes before the empty one.
+// Compares like strcmp. A string without text comes before an empty one.
 int compareTexts(const xstring& a, const xstring& b) {
   if (a.IsNull() || b.IsNull()) return b.IsNull() - a.IsNull();
   return strcmp(a.c_str(), b.c_str());

@@ -1,8 +1,8 @@
-// A value of any type together with its kind.
+// A value of any type, together with its kind.
 //
-// A nil or uninit value of a typed variable becomes the kind nil or uninit here, and turns back when
-// it is taken out. Taking out another kind than the one inside ends in btk_abort: ask first, or use
-// checkType, which throws.
+// When the value of a typed variable is nil or uninit, the xany has the kind nil or uninit; reading
+// it gives the variable's reserved value again. Reading a value as another type than the stored one
+// ends in btk_abort. So ask for the kind first, or use checkType, which throws.
 #pragma once
 
 #include <variant>
@@ -11,7 +11,7 @@
 #include "objects/xrtti.h"
 #include "objects/xstring.h"
 
-// In the order of xany's variant.
+// The kinds of values, in the order of the types in xany::value_.
 enum xanykind : uint32_t {
   XANY_UNINIT,
   XANY_NIL,
@@ -26,7 +26,8 @@ enum xanykind : uint32_t {
   XANY_OBJECT,
 };
 
-// The plain form. It holds references of its own, which its receiver releases.
+// An xany as a plain record, to be passed between libraries. It has references of its own, which
+// the receiver releases with xany_c_release.
 struct __xany_c {
   struct Enum {
     xint value;
@@ -63,22 +64,22 @@ class xany {
   xany(const xstring& text);
   xany(xint value, const xrttienum& type);
   xany(xobject* object);
-  explicit xany(const __xany_c& value);  // takes references of its own
+  explicit xany(const __xany_c& value);  // adds references of its own
   template <class T>
   xany(const xrchandle<T>& object) : xany(xrchandle<xobject>(object).get()) {}
-  xany(bool) = delete;  // an xbool has four values
+  xany(bool) = delete;  // use xbool, which can also be nil or uninit
 
   static xany nil();
 
   xany(const xany&) = default;
   xany(xany&& other) noexcept : value_(std::exchange(other.value_, Uninit{})) {}
-  // The old value goes last: it may be what keeps `other` alive.
+  // The old value is released last, because it may contain `other`.
   xany& operator=(xany other) noexcept {
     value_.swap(other.value_);
     return *this;
   }
 
-  // Nil and uninit give the reserved value of the type.
+  // When the value is nil or uninit, a conversion returns the reserved value of its result type.
   explicit operator xint() const;   // int or enumeration
   explicit operator xlong() const;  // long or enumeration
   explicit operator xbyte() const;
@@ -96,7 +97,7 @@ class xany {
 
   bool isUninit() const { return getKind() == XANY_UNINIT; }
   bool isNil() const { return getKind() == XANY_NIL; }
-  // True for nil and uninit too.
+  // The functions isInt to isObject also return true for nil and uninit.
   bool isInt() const { return is(XANY_INT); }
   bool isLong() const { return is(XANY_LONG); }
   bool isByte() const { return is(XANY_BYTE); }
@@ -113,11 +114,12 @@ class xany {
 
   // Values of different kinds are unequal, and neither is less.
   friend bool operator==(const xany& a, const xany& b);
-  // Asks for nil and uninit with the reserved numbers.
+  // Compares with a number. The reserved numbers for nil and uninit are equal to the kinds nil and
+  // uninit.
   friend bool operator==(const xany& a, xint b) {
     return b == xreserved<xint>::uninit ? a.isUninit() : a == xany(b);
   }
-  // Not an order to sort by: 1 or 0, but 128 when `b` is nil or uninit.
+  // Returns 1 or 0, but 128 (nil) when `b` is nil or uninit. So values can't be sorted with it.
   friend xbool operator<(const xany& a, const xany& b);
   friend bool operator<=(const xany& a, const xany& b) { return a == b || (a < b) != 0; }
   friend bool operator>=(const xany& a, const xany& b) { return b <= a; }
@@ -162,8 +164,8 @@ struct Owner<void (Class::*)(Argument)> {
 
 [[noreturn]] void cipThrowNotWritable(xobject* object);
 
-// The accessor of an attribute, made from its getter: xattribute<&ND_Style_L01::getName>. An object
-// of another class throws cipXTypeMismatch.
+// Reads an attribute with its getter. For example, xattribute<&ND_Style_L01::getName> is the
+// accessor of the attribute "Name". Throws cipXTypeMismatch for an object of another class.
 template <auto getter>
 xany xattribute(xobject* object) {
   using Class = typename xanyDetail::Owner<decltype(getter)>::Type;
@@ -172,8 +174,8 @@ xany xattribute(xobject* object) {
   return xany((holder.get()->*getter)());
 }
 
-// What a variant can hold; sequences may have other elements too. A handle is told by its template,
-// since its class may still be incomplete.
+// Whether an xany can hold a T. (Sequences may have other elements, too.) A handle is recognised by
+// its template, because its class may be incomplete here.
 template <class T>
 inline constexpr bool xisHandle = false;
 template <class T>
@@ -182,8 +184,8 @@ template <class T>
 inline constexpr bool xisValue = std::is_arithmetic_v<T> || std::is_same_v<T, xstring> ||
                                  std::is_same_v<T, xany> || xisHandle<T>;
 
-// The value as a T: xint, xstring, xany, a handle, ... Another kind or class throws cipXTypeMismatch.
-// Both nil and uninit give a null handle, so that nobody meets the marker in one.
+// Returns the value as a T: xint, xstring, xany, a handle, ... Throws cipXTypeMismatch for another
+// kind or class. Both nil and uninit give a null handle, so callers never get the uninit marker.
 template <class T>
 T xvalueOf(const xany& value) {
   if constexpr (std::is_same_v<T, xany>) {
@@ -198,8 +200,8 @@ T xvalueOf(const xany& value) {
   }
 }
 
-// The other way, made from a setter of the class that holds the data:
-// xassign<&ND_Style_L01_i::setName>.
+// Writes an attribute with its setter in the class that holds the data. For example,
+// xassign<&ND_Style_L01_i::setName> is the setter in an xrttiattr.
 template <auto setter>
 void xassign(xobject* object, const xany& value) {
   using Owner = xanyDetail::Owner<decltype(setter)>;
@@ -208,7 +210,8 @@ void xassign(xobject* object, const xany& value) {
   (holder->*setter)(xvalueOf<typename Owner::Value>(value));
 }
 
-// A whole row of a descriptor; the type of the attribute is what the setter takes.
+// Returns the description of an attribute with a getter and a setter. The attribute has the type of
+// the setter's parameter.
 template <auto getter, auto setter>
 constexpr xrttiattr xrttiRow(const char* name, bool optional = false) {
   using Value = typename xanyDetail::Owner<decltype(setter)>::Value;

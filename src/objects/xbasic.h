@@ -1,5 +1,5 @@
-// Basic values of the object framework, each with two reserved ones: nil says "no value", uninit
-// "never set". They are data and travel through files and interfaces as they are.
+// The basic types of the object framework. Each type has two reserved values: nil means "no value",
+// and uninit "never set". Files and interfaces contain these values, too, so they must not change.
 #pragma once
 
 #include <cstdint>
@@ -17,7 +17,7 @@ using xbool = uint8_t;  // 0, 1 or a reserved value
 using xreal = double;
 
 template <class T>
-struct xreserved {  // the whole numbers
+struct xreserved {  // for whole numbers
   static constexpr T nil = std::numeric_limits<T>::min();
   static constexpr T uninit = std::numeric_limits<T>::min() + 1;
 };
@@ -36,7 +36,8 @@ inline constexpr xreal xrealNil = xreserved<xreal>::nil;
 
 // ---- Pointers
 
-// A null pointer is nil, this address is uninit. Nothing may be called through it or counted.
+// A null pointer stands for nil, and this address, the "uninit marker", for uninit. The marker must
+// not be dereferenced or counted.
 inline constexpr uintptr_t xuninitAddress = 22;
 
 inline bool xisobject(const void* pointer) {
@@ -47,7 +48,7 @@ T* xuninit() {
   return static_cast<T*>(reinterpret_cast<void*>(xuninitAddress));
 }
 
-// ---- Their collections, see xcontainers.h
+// ---- Collections of basic types, see xcontainers.h
 
 template <class T>
 class xbasicsequence;

@@ -1,6 +1,6 @@
 #include "objects/xcontainers.h"
 
-// The type getters of the two collections of one basic type.
+// Defines rtti() for the sequence and the dictionary of a basic type.
 #define X_COLLECTIONS(element, sequenceName, dictionaryName)                                      \
   template <>                                                                                     \
   const xrtti& xbasicsequence<element>::rtti() {                                                  \
@@ -31,7 +31,7 @@ void xrotateBytes(void* first, void* middle, void* end) {
   char* const to = static_cast<char*>(end);
   const size_t before = static_cast<char*>(middle) - from, behind = to - from - before;
   if (before == 0 || behind == 0) return;
-  // The shorter part steps aside.
+  // Copies the shorter part to a buffer, then moves the longer one.
   if (before < behind) {
     const std::vector<char> aside(from, from + before);
     memmove(from, middle, behind);
@@ -45,7 +45,8 @@ void xrotateBytes(void* first, void* middle, void* end) {
 
 // ---- Keys
 
-// All in 32 bits; characters count as signed.
+// The hash is computed in 32 bits, from signed characters. Any change would change the order of
+// dictionaries.
 xdictHash::xdictHash(const char* key) : home(0) {
   const auto at = [key](size_t i) { return static_cast<signed char>(key[i]); };
   size_t length = 0;

@@ -31,7 +31,7 @@ TEST(xsequence, Edits) {
     Edit edit;
     const char* expected;
   } cases[] = {
-      // of 1 2 3 4 5
+      // The sequence holds 1 2 3 4 5.
       {"set past the end", [](auto& s) { s.set(6, 9); }, "12345.9"},
       {"insert", [](auto& s) { s.insert(1, 9); }, "192345"},
       {"insert past the end", [](auto& s) { s.insert(7, 9); }, "12345..9"},
@@ -114,7 +114,7 @@ TEST(xdictionary, GrowsAndShrinksByItsLoad) {
   EXPECT_EQ(dictionary->capacity(), 0);
   for (int i = 0; i < 30; i++) dictionary->put(std::to_string(i).c_str(), i);
   EXPECT_EQ(dictionary->capacity(), 32);
-  dictionary->put("0", 0);  // there already, yet it grows
+  dictionary->put("0", 0);  // the key exists, but the table grows before it is searched
   EXPECT_EQ(dictionary->capacity(), 64);
   dictionary->remove("1");
   EXPECT_EQ(dictionary->capacity(), 64);
@@ -125,7 +125,7 @@ TEST(xdictionary, GrowsAndShrinksByItsLoad) {
   EXPECT_EQ(xintdictionary(30).capacity(), 64);
 }
 
-// The slots were worked out apart from this code, in Python.
+// The expected slots were computed separately, in Python.
 TEST(xdictionary, OrderFollowsFromTheKeys) {
   const auto dictionary = xnew<xintdictionary>();
   for (const char* key : {"Name", "Type", "", "a", "A", "ñ", "b", "Id", "Reason", "Flags"})

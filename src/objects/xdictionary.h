@@ -1,13 +1,15 @@
-// Dictionaries: tables from text keys to values that are counted objects.
+// Dictionaries: reference-counted tables with text keys.
 //
-// Whoever walks one goes over its slots, from 0 to capacity(), and passes over those that answer
-// false. The order follows from the keys and the size of the table, and callers see it: it must not
-// change. A collection class looks like one over a sequence (xsequence.h), with the descriptor
+// To visit all entries, go through the slots 0 to capacity() - 1 and skip those for which keyAt
+// returns false. The order of the entries follows from the keys and the size of the table. It must
+// not change, because callers depend on it.
+//
+// A collection class is defined like one for a sequence (xsequence.h), with this descriptor:
 //
 //   static constexpr xrttidictionary type("nd_x::Dict", xrttiOf<ND_Value>, false,
 //                                         xdictAccess<ND_Dict>);
 //
-// A key without text throws cipXNull, a negative slot cipXNegativeIndex.
+// A key that is null or a string without text throws cipXNull, a negative slot cipXNegativeIndex.
 #pragma once
 
 #include <cstring>
@@ -16,23 +18,26 @@
 
 #include "objects/exceptions.h"
 
-// Inside the library: where keys lie. The step is odd, so it visits every slot of a table whose size
-// is a power of two.
+// Inside the library: where the search for a key begins in a table (`home`), and how far it moves
+// on each time (`step`). The step is odd, so the search reaches every slot of a table whose size is
+// a power of two.
 struct xdictHash {
   explicit xdictHash(const char* key);
   uint32_t home, step;
 };
 
-// What can be done with any dictionary.
+// The operations that don't depend on the type of the values.
 class xbasedictionary {
  public:
-  virtual void putAny(const char* key, const xany& value) = 0;  // as appendAny of a sequence
+  // Throws cipXTypeMismatch when the value doesn't fit.
+  virtual void putAny(const char* key, const xany& value) = 0;
 
  protected:
   ~xbasedictionary() = default;
 };
 
-// The operations, for a plain dictionary and for a view of one.
+// The interface of dictionaries with values of type T. Some implement it as views of other
+// dictionaries.
 template <class T>
 class xtbdictionary : public xobject, public xbasedictionary {
  public:
@@ -40,11 +45,12 @@ class xtbdictionary : public xobject, public xbasedictionary {
 
   virtual int capacity() const = 0;                       // slots
   virtual int count() const = 0;                          // entries
-  virtual bool get(const char* key, T* value) const = 0;  // `value` may be null, here and below
+  virtual bool get(const char* key, T* value) const = 0;  // `value` may be null here and in valueAt
   virtual void put(const char* key, T value) = 0;
   virtual bool keyAt(int slot, xstring* key) const = 0;
   virtual bool valueAt(int slot, T* value) const = 0;
-  // A slot past the end throws cipXInvalidDictIndex here; an empty one is left alone.
+  // setValueAt and removeAt throw cipXInvalidDictIndex for a slot past the end, and ignore an empty
+  // slot.
   virtual void setValueAt(int slot, T value) = 0;
   virtual bool remove(const char* key) = 0;
   virtual bool removeAt(int slot) = 0;
@@ -96,7 +102,7 @@ class xtcdictionary : public xtbdictionary<T> {
     return place.found;
   }
 
-  int slotOf(const char* key) const {  // -1: not there
+  int slotOf(const char* key) const {  // -1 when the key isn't there
     this->checkKey(key);
     const Place place = find(key);
     return place.found ? static_cast<int>(place.slot) : -1;
@@ -161,7 +167,7 @@ class xtcdictionary : public xtbdictionary<T> {
 
  private:
   static constexpr size_t kSmallest = 32;
-  static constexpr size_t kShrink = 70, kGrow = 90;  // load in percent
+  static constexpr size_t kShrink = 70, kGrow = 90;  // used slots in percent
 
   struct Slot {
     enum State : uint8_t { empty, deleted, used };
@@ -171,7 +177,7 @@ class xtcdictionary : public xtbdictionary<T> {
   };
   struct Place {
     bool found;
-    size_t slot;  // when nothing was found, where the key would go
+    size_t slot;  // for a key that isn't there: the slot where it would go
   };
 
   size_t load(size_t size) const { return count_ * 100 / size; }
@@ -184,7 +190,8 @@ class xtcdictionary : public xtbdictionary<T> {
     return copy;
   }
 
-  // A new key takes the last deleted slot on its way, else the empty one that ends it.
+  // Searches for a key. A new key goes to the last deleted slot that the search passes, or else to
+  // the empty slot at which the search ends.
   Place find(const char* key) const {
     const xdictHash hash(key);
     const size_t mask = slots_.size() - 1;
@@ -200,7 +207,7 @@ class xtcdictionary : public xtbdictionary<T> {
         return {false, free < slots_.size() ? free : position & mask};
       }
     }
-    return {false, free};  // never full: it grows before
+    return {false, free};  // the table grows before it is full, so there is a deleted slot
   }
 
   void rebuild(size_t size) {
@@ -224,7 +231,7 @@ int capacity(xobject* object) {
   return xisobject(dictionary.get()) ? dictionary->capacity() : 0;
 }
 
-// Reads a value with `get` or `valueAt` and hands it on as a variant.
+// Reads a value with `get` or `valueAt` and returns it as an xany.
 template <class Dictionary, class Read>
 bool value(xobject* object, xany& result, Read read) {
   xrchandle<Dictionary> dictionary(xnarrow<Dictionary>(object));

@@ -26,8 +26,8 @@ void xobject::xattach() {
   } while (!count_.compare_exchange_weak(count, next, std::memory_order_relaxed));
 }
 
-// The last reference stays counted while the object is destroyed, so that its destructor may hold
-// and release the object again.
+// The last reference is still counted while the object is destroyed. So the destructor can make
+// handles to the object and release them again.
 void xobject::xrelease() {
   xint count = count_.load(std::memory_order_acquire);
   while (count > 1) {

@@ -1,16 +1,17 @@
-// The root of all counted objects, and how an object is seen as one of its classes.
+// xobject, the base class of all reference-counted objects, and casts between their classes.
 //
-// A new object has the count 0: the first holder makes it 1, the last one deletes it. So make objects
-// with xnew and hold them in an xrchandle (xrchandle.h). One on the stack, or one that is deleted by
-// hand, must never have had a holder; an exception about it is one too.
+// A new object has the count 0. The first xrchandle to it (xrchandle.h) raises the count to 1, and
+// the last one deletes the object. So create objects with xnew and keep them in handles. An object
+// on the stack, or one that is deleted explicitly, must never have been in a handle. An exception
+// about an object has a handle to it, too.
 //
-// A class says what it is with three functions:
+// A class describes itself with three functions:
 //
-//   static const xrtti& rtti();                        // its type, see xrtti.h
-//   const xrtti& getRtti() const override;             // { return rtti(); }
-//   void* castTo(const xrtti& type) override;          // { return xcastTo<Base, Self, xobject>(this, type); }
+//   static const xrtti& rtti();  // the type, see xrtti.h
+//   const xrtti& getRtti() const override { return rtti(); }
+//   void* castTo(const xrtti& type) override { return xcastTo<Base, Self, xobject>(this, type); }
 //
-// The host calls the virtual operations by their places: their order is fixed.
+// The host calls the virtual functions by their index in the table, so their order must not change.
 #pragma once
 
 #include <atomic>
@@ -23,7 +24,7 @@ class xstring;
 class xobject {
  public:
   xobject() = default;
-  xobject(const xobject&) {}  // a copy has holders of its own
+  xobject(const xobject&) {}  // a copy has a count of its own
   xobject& operator=(const xobject&) {
     reportChange();
     return *this;
@@ -32,26 +33,30 @@ class xobject {
 
   static const xrtti& rtti();  // "object"
 
-  // The object as the class that `type` names, null when it isn't one. Use xnarrow instead.
+  // Returns a pointer to the object as the class that `type` describes, or null when the object
+  // isn't of that class. Callers use xnarrow instead.
   virtual void* castTo(const xrtti& type);
-  // The object itself when it goes by the name of `type`; null for nearly all classes.
+  // Returns the object when its class is known by the name of `type`. Most classes always return
+  // null.
   virtual xobject* castToByName(const xrtti* type);
-  virtual void xreserved1() {}  // these two only keep their places
+  virtual void xreserved1() {}  // unused; both keep the functions below at their index
   virtual void xreserved2() {}
   virtual const xrtti& getRtti() const;
 
-  // Asked and told right before the object is deleted. An object that refuses lives on with the
-  // count 0.
+  // Both are called right before the object is deleted. If canDestroy returns false, the object
+  // isn't deleted, and its count is 0 again.
   virtual bool canDestroy() { return true; }
   virtual void onDestroy() {}
 
   virtual void xattach();
   virtual void xrelease();
-  // Deletes an object whose type isn't counted; throws cipXRefCountable for the others.
+  // Deletes an object whose type isn't reference-counted. Throws cipXRefCountable for any other
+  // object.
   virtual void xdestroy();
 
-  // Indexes watch the objects that they were made from (changes.h). A class whose getters may answer
-  // something else one day reports that; the classes of the schema do.
+  // Support for indexes that are made from objects (changes.h). An index calls watch() for these
+  // objects. A class whose getters can return other values later calls reportChange() whenever that
+  // happens; the classes of neutral data do so.
   void watch() { isWatched_.store(true, std::memory_order_relaxed); }
   void reportChange() const {
     if (isWatched_.load(std::memory_order_relaxed)) recordChange();
@@ -66,12 +71,13 @@ class xobject {
   friend xint xrcrefcount(const xobject* object);
   void recordChange() const;
 
-  // Of constants, too, such as the descriptors of types.
+  // The members are mutable because constant objects are counted and watched, too, such as type
+  // descriptors.
   mutable std::atomic<xint> count_ = 0;  // -1: the type isn't counted
   mutable std::atomic<bool> isWatched_ = false;
 };
 
-// These take null and the uninit marker too.
+// xrcattach, xrcrelease and xrcdestroy accept null. The first two also accept the uninit marker.
 void xrcattach(xobject* object);
 void xrcrelease(xobject* object);
 void xrcdestroy(xobject* object);  // throws cipXNotInitialized for the marker
@@ -83,7 +89,7 @@ xint xrcrefcount(const xobject* object);
 bool xsameType(const xrtti& a, const xrtti& b);
 [[noreturn]] void xthrowTypeMismatch(const xrtti& expected, xobject* object);
 
-// The body of castTo: `self` as the first class of the list that `type` names, else null.
+// Implements castTo: returns `self` as the class in the list that `type` describes, or null.
 template <class... Classes, class Self>
 void* xcastTo(Self* self, const xrtti& type) {
   void* found = nullptr;
@@ -91,9 +97,13 @@ void* xcastTo(Self* self, const xrtti& type) {
   return found;
 }
 
-// Getters and casts of a class with one base, which writes rtti() only:
+// Implements getRtti and castTo for a class with a single base class. The class itself only defines
+// rtti():
 //
-//   class cipXNull : public xtyped<cipXNull, cipXException> { public: static const xrtti& rtti(); };
+//   class cipXNull : public xtyped<cipXNull, cipXException> {
+//    public:
+//     static const xrtti& rtti();
+//   };
 template <class Self, class Base>
 class xtyped : public Base {
  public:
@@ -105,14 +115,16 @@ class xtyped : public Base {
   }
 };
 
-// The object as a T, or null when it isn't one. Null and the uninit marker stay what they are.
+// Returns the object as a T, or null when it isn't a T. Null and the uninit marker are returned
+// unchanged.
 template <class T>
 T* xtryNarrow(xobject* object) {
   if (!xisobject(object)) return object ? xuninit<T>() : nullptr;
   return static_cast<T*>(object->castTo(T::rtti()));
 }
 
-// The same, but an object of another class throws cipXTypeMismatch.
+// Returns the object as a T, like xtryNarrow, but throws cipXTypeMismatch for an object of another
+// class.
 template <class T>
 T* xnarrow(xobject* object) {
   T* result = xtryNarrow<T>(object);

@@ -99,7 +99,8 @@ TEST(xobject, HandlesKeepWhatTheOldObjectHeld) {
   auto first = xnew<Node>();
   first->next = xnew<Node>();
   Node* second = first->next;
-  first = first->next;  // the first one goes, and with it its handle of the second
+  // The first object is deleted, and with it its handle to the second one.
+  first = first->next;
   EXPECT_EQ(first.get(), second);
   EXPECT_EQ(xrcrefcount(second), 1);
 }
@@ -325,7 +326,7 @@ TEST(xany, PlainFormKeepsEveryKind) {
   EXPECT_EQ(reports, std::vector<std::string>{"Can not be here."});
 }
 
-// A getter that hands out a marker would crash its caller.
+// An uninit value must give a null handle. The uninit marker in a handle would crash its user.
 TEST(xany, NoValueIsANullHandle) {
   EXPECT_TRUE(xvalueOf<xrchandle<Node>>(xany()).isNull());
   EXPECT_TRUE(xvalueOf<xrchandle<Node>>(xany::nil()).isNull());

@@ -1,7 +1,8 @@
-// Holder of one reference to a counted object.
+// xrchandle, a smart pointer that holds one reference to an xobject.
 //
-// A handle converts to a plain pointer, which lives only as long as some handle does. T may be
-// incomplete where a handle is only declared, passed on or returned by a declaration.
+// A handle converts to a plain pointer, which is valid only as long as a handle to the object
+// exists. T may be an incomplete type where a handle is only declared, as a member, a parameter or
+// a result.
 #pragma once
 
 #include <cstddef>
@@ -37,7 +38,8 @@ class xrchandle {
     return result;
   }
 
-  // The new object is attached before the old one is released: the old one may hold the new one.
+  // The new object is attached before the old one is released, because the old one may hold the
+  // only reference to the new one.
   xrchandle& operator=(const xrchandle& other) {
     if (object_ != other.object_) xrchandle(other).swap(*this);
     return *this;
@@ -60,7 +62,8 @@ class xrchandle {
   friend bool operator==(const xrchandle& a, const T* b) { return a.object_ == b; }
 
  private:
-  // The marker has no parts: reading its virtual base would crash.
+  // Converts to a base class. The uninit marker is treated separately, because the address of a
+  // virtual base can't be read from it.
   template <class U>
   static T* upcast(U* object) {
     return xisobject(object) ? static_cast<T*>(object) : object ? xuninit<T>() : nullptr;
@@ -75,7 +78,7 @@ class xrchandle {
   T* object_ = nullptr;
 };
 
-// A new object in the hands of its first holder.
+// Creates an object and returns the first handle to it.
 template <class T, class... Arguments>
 xrchandle<T> xnew(Arguments&&... arguments) {
   return xrchandle<T>(new T(std::forward<Arguments>(arguments)...));

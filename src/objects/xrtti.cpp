@@ -13,7 +13,7 @@
 
 namespace {
 
-// The framework's own types that aren't made by name.
+// The framework's own types that can't be created by name.
 constexpr xrttigetter kTypes[] = {
     xrttiOf<xbool>,    xrttiOf<xint>,     xrttiOf<xlong>,        xrttiOf<xbyte>,
     xrttiOf<xshort>,   xrttiOf<xreal>,    xstring::rtti,         xany::rtti,
@@ -45,7 +45,8 @@ struct Registry {
     (add(xbasicdictionary<Elements>::rtti(), xmake<xbasicdictionary<Elements>>), ...);
   }
   void add(const xrtti& type, xmaker maker) {
-    types.erase(type.name());  // with its name, which belongs to the earlier type
+    // Also removes the key, because its characters belong to the earlier type.
+    types.erase(type.name());
     types.emplace(type.name(), Entry{&type, maker});
   }
 
@@ -59,7 +60,8 @@ struct Registry {
   std::set<std::tuple<std::string, std::string, std::string>> words;  // type, attribute, word
 };
 
-// Made by whoever comes first: other types register while the library is being loaded.
+// The registry is created at the first call, because types register while the library is still
+// being loaded.
 Registry& registry() {
   static Registry registry;
   return registry;
@@ -183,7 +185,7 @@ const xrttiattr* xrttistruct::findAttr(const char* name, bool searchBases) const
     if (!strcmp(attribute.name, name)) return &attribute;
   }
   for (int i = 0; searchBases && i < getBaseCount(); i++) {
-    if (getBase(i)->kind() != kindOf) continue;  // "object"
+    if (getBase(i)->kind() != kindOf) continue;  // the base is "object"
     if (const auto* found = xrttiAs<xrttistruct>(*getBase(i)).findAttr(name, true)) return found;
   }
   return nullptr;
@@ -192,7 +194,7 @@ const xrttiattr* xrttistruct::findAttr(const char* name, bool searchBases) const
 std::vector<const xrttiattr*> xrttistruct::attributesWithBases() const {
   std::vector<const xrttiattr*> all;
   for (int i = 0; i < getBaseCount(); i++) {
-    if (getBase(i)->kind() != kindOf) continue;  // "object"
+    if (getBase(i)->kind() != kindOf) continue;  // the base is "object"
     const auto inherited = xrttiAs<xrttistruct>(*getBase(i)).attributesWithBases();
     all.insert(all.end(), inherited.begin(), inherited.end());
   }

@@ -1,27 +1,31 @@
-// Type descriptors: what a variant value can hold and reflection can walk.
+// Type descriptors. They describe what values can be in an xany, so that code can process values of
+// any type without knowing their classes.
 //
-// A descriptor is a constant table that its class's rtti() answers. It names other types by their
-// getters, which are called on use, so types may refer to one another in circles:
+// A descriptor is a constant, which the rtti() function of its class returns. It refers to other
+// types by their rtti() functions. These are called only when they are needed, so types can refer
+// to each other in circles:
 //
 //   const xrtti& ND_Style_L01::rtti() {
 //     static constexpr xrttigetter bases[] = {ND_StyleBase_L01::rtti};
 //     static constexpr xrttiattr attributes[] = {
 //         xrttiRow<&ND_Style_L01::getName, &ND_Style_L01_i::setName>("Name"),
-//         {"Size", xrttiOf<xint>, true, xattribute<&ND_Style_L01::getSize>}};  // optional, not stored
+//         // Optional, and without a setter:
+//         {"Size", xrttiOf<xint>, true, xattribute<&ND_Style_L01::getSize>}};
 //     static constexpr xrttistruct type("nd_styles_l01::Style_L01", bases, attributes);
 //     return type;
 //   }
 //
-// Two descriptors of one name are the same type. A type is registered to be found by name, and with
-// a function that makes blank objects of it:
+// Descriptors with the same name stand for the same type. Registered types can be found by name.
+// The second argument is a function that makes blank objects of the type:
 //
 //   xrtti::Register(ND_Style_L01::rtti(), xmake<ND_Style_L01_i>);
 //
-// xrttiRow, xattribute and xmake stand in xany.h.
+// xrttiRow, xattribute and xmake are defined in xany.h.
 //
-// Descriptors are objects themselves, which nobody counts or deletes. Their classes have types, too:
-// xrttistruct::rtti() is "xrttistruct". They write their destructors down, as a compiler makes no
-// constant of a class whose virtual destructor it has yet to think of.
+// Descriptors are objects themselves, but nobody counts or deletes them. Their classes have
+// descriptors, too: that of xrttistruct is called "xrttistruct". The classes define their
+// destructors explicitly, because a compiler makes no constants of a class with an implicit virtual
+// destructor.
 #pragma once
 
 #include <span>
@@ -60,19 +64,21 @@ class xrtti : public xtyped<xrtti, xobject> {
   xstring getName() const;
 
   bool isSame(const xrtti& other) const;
-  // Asked of the type of a value, with the type that is expected: true for "any", the type itself
-  // and, for objects, "object" and every ancestor.
+  // Whether a value of this type can be used where the type `expected` is required. That is so for
+  // the type itself and for "any", and in the case of objects for "object" and all base types.
   bool isAssignableFrom(const xrtti& expected) const;
   bool isRefCounted() const;
 
-  // Named pointers beside a type, shared by all descriptors of its name. They belong to the caller.
+  // Named pointers that are attached to a type. All descriptors with the type's name share them.
+  // The caller owns what they point to.
   void setProperty(const char* name, void* value) const;
   void* getProperty(const char* name) const;
 
-  // The registry of all types. A later type of the same name takes the place of the earlier one.
+  // Enters a type into the registry, which Find and create use. It replaces an earlier type of the
+  // same name.
   static void Register(const xrtti& type, xmaker maker = nullptr);
   static const xrtti* Find(const char* name);
-  // A blank object that nobody holds yet; null when the type is unknown or has no maker.
+  // Creates a blank object with the count 0. Returns null when the type is unknown or has no maker.
   static xobject* create(const char* name);
 
  protected:
@@ -131,13 +137,14 @@ class xrttiobject : public xtyped<xrttiobject, xrtti> {
   std::span<const xrttigetter> bases_;
 };
 
-// One attribute of a structure or one variant of a union. As an object: xrttiattrobject (xcontainers.h).
+// An attribute of a structure, or a member of a union. As an xobject it is an xrttiattrobject
+// (xcontainers.h).
 struct xrttiattr {
   const char* name;
   xrttigetter type;
   bool optional;  // may be nil
   xany (*accessor)(xobject* holder);
-  // Null for an attribute that follows from others, which isn't stored.
+  // Null for an attribute that isn't stored because it follows from others.
   void (*setter)(xobject* holder, const xany& value) = nullptr;
 
   xstring getName() const;
@@ -157,12 +164,12 @@ class xrttistruct : public xtyped<xrttistruct, xrttiobject> {
                         std::span<const xrttiattr> attributes, bool refCounted = true)
       : xtyped(xrttikind::structure, name, bases, refCounted), attributes_(attributes) {}
 
-  // Its own attributes; those of the bases belong to the bases.
+  // The attributes that the structure declares itself, without those of its bases.
   std::span<const xrttiattr> attributes() const { return attributes_; }
   int getAttrCount() const { return static_cast<int>(attributes_.size()); }
   const xrttiattr* getAttr(int index) const;
   const xrttiattr* findAttr(const char* name, bool searchBases) const;
-  // Those of the bases come first.
+  // attributesWithBases and getAllAttrs put the attributes of the bases first.
   std::vector<const xrttiattr*> attributesWithBases() const;
   xrttiattrseq* getAllAttrs(bool withBases) const;  // a new one, until xdestroy
 
@@ -198,7 +205,8 @@ class xrttiunion : public xtyped<xrttiunion, xrttiobject> {
   const xrttiattr* getMember(int index) const;
   const xrttiattr* getDefaultMember() const { return defaultMember_; }
 
-  // The variant that a label selects; the default one comes before those of the bases.
+  // Returns the member that a label selects, or else the default member. Only when there is
+  // neither, the bases are searched.
   const xrttiattr* findMember(int label, bool searchBases) const;
   const xrttiattr* findMember(const xany& label, bool searchBases) const;
 
@@ -229,7 +237,8 @@ class xrttiarray : public xtyped<xrttiarray, xrttiobject> {
   int getDimension(int index) const;  // nil outside the range
   const xrtti& getElementType() const { return elementType_(); }
   bool isElementOptional() const { return elementOptional_; }
-  // One index for each dimension; nil when there are fewer.
+  // Returns the element with these indices, one for each dimension, or nil when there are too few
+  // indices.
   xany getElement(xobject* holder, const xrchandle<xintsequence>& indices) const;
   xany getElementAt(xobject* holder, const xint* indices) const;
 
@@ -270,7 +279,8 @@ class xrttisequence : public xtyped<xrttisequence, xrttiobject> {
   Accessor accessor_;
 };
 
-// Keys are always strings. Slots run from 0 to the capacity; empty ones answer false.
+// The type of a dictionary. Keys are always strings. getKeyAt and getValueAt take a slot, from 0 to
+// getCapacity() - 1, and return false when the slot is empty.
 class xrttidictionary : public xtyped<xrttidictionary, xrttiobject> {
  public:
   static const xrtti& rtti();
@@ -311,8 +321,9 @@ class xrttidictionary : public xtyped<xrttidictionary, xrttiobject> {
   Access access_;
 };
 
-// The descriptor as one of the kinds above; another kind throws cipXTypeMismatch.
 [[noreturn]] void xrttiThrowKind(const char* expected);
+// Returns the descriptor as one of the classes above. Throws cipXTypeMismatch when it is of another
+// kind.
 template <class Kind>
 const Kind& xrttiAs(const xrtti& type) {
   if (type.kind() != Kind::kindOf) xrttiThrowKind(Kind::kindName);
@@ -321,10 +332,11 @@ const Kind& xrttiAs(const xrtti& type) {
 
 // ---- What is known beside the descriptors
 
-// The property of the type of that name.
+// Returns the property `name` of the type `typeName`, see xrtti::setProperty.
 void* xrttiFindTypeProperty(const char* typeName, const char* name);
 
-// Words about one attribute, such as "cipPrintSkip": printing leaves it out.
+// Marks an attribute of a type with a word, and asks for such a mark. Attributes with the word
+// "cipPrintSkip" aren't printed.
 void xrttiAddMetaAttr(const xrtti& type, const char* attribute, const char* word);
 bool xrttiHasMetaAttr(const xrtti& type, const char* attribute, const char* word);
 
@@ -363,7 +375,8 @@ struct Getter<xreal> {
 };
 }  // namespace xrttiDetail
 
-// "int" for xint, ..., T::rtti() for a class and for a handle of it.
+// Returns the descriptor of a C++ type: "int" for xint, ..., and T::rtti() for a class T and for
+// handles to it.
 template <class T>
 const xrtti& xrttiOf() {
   return xrttiDetail::Getter<T>::get();

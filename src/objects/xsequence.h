@@ -1,6 +1,6 @@
-// Sequences: growable arrays that are counted objects.
+// Sequences: reference-counted growable arrays.
 //
-// A collection class names its element and writes rtti() only:
+// A collection class names the type of its elements and defines only rtti():
 //
 //   class ND_StyleRules_L01
 //       : public xtyped<ND_StyleRules_L01, xtcsequence<xrchandle<ND_StyleRule_L01>>> {
@@ -8,16 +8,16 @@
 //     static const xrtti& rtti();
 //   };
 //   const xrtti& ND_StyleRules_L01::rtti() {
-//     static constexpr xrttisequence type("nd_styles_l01::StyleRules_L01", xrttiOf<ND_StyleRule_L01>,
-//                                         false, xseqLength<ND_StyleRules_L01>,
-//                                         xseqElement<ND_StyleRules_L01>);
+//     static constexpr xrttisequence type(
+//         "nd_styles_l01::StyleRules_L01", xrttiOf<ND_StyleRule_L01>, false,
+//         xseqLength<ND_StyleRules_L01>, xseqElement<ND_StyleRules_L01>);
 //     return type;
 //   }
 //
-// A negative index throws cipXNegativeIndex, reading past the end cipXInvalidSeqIndex. Writing past
-// the end extends the sequence with nil elements (uninit ones for xany).
+// A negative index throws cipXNegativeIndex, and reading past the end throws cipXInvalidSeqIndex.
+// Writing past the end extends the sequence with nil elements (uninit elements for xany).
 //
-// Elements change their places as plain bytes, so they may not point into themselves.
+// Elements are moved in memory as plain bytes, so an element must not point into itself.
 #pragma once
 
 #include <algorithm>
@@ -25,7 +25,7 @@
 
 #include "objects/exceptions.h"
 
-// What a new element holds until it is set.
+// Returns the value of a new element that isn't set yet.
 template <class T>
 T xblank() {
   if constexpr (std::is_arithmetic_v<T>)
@@ -34,10 +34,11 @@ T xblank() {
     return T();
 }
 
-// Inside the library: lets the bytes from `middle` to `end` change places with those before them.
+// Inside the library: exchanges the bytes between `first` and `middle` with those between `middle`
+// and `end`.
 void xrotateBytes(void* first, void* middle, void* end);
 
-// What can be done with any sequence.
+// The operations that don't depend on the type of the elements.
 class xbasesequence {
  public:
   virtual void appendAny(const xany& value) = 0;  // throws cipXTypeMismatch when it doesn't fit
@@ -46,7 +47,8 @@ class xbasesequence {
   ~xbasesequence() = default;
 };
 
-// The operations, for a plain sequence and for a view of one.
+// The interface of sequences with elements of type T. Some implement it as views of other
+// sequences.
 template <class T>
 class xtbsequence : public xobject, public xbasesequence {
  public:
@@ -57,7 +59,7 @@ class xtbsequence : public xobject, public xbasesequence {
   virtual void set(int index, T value) = 0;
   virtual void insert(int index, T value) = 0;
   virtual void insertSequence(int index, const xtbsequence& other) = 0;
-  // Removes the elements from the lower bound up to the higher one, which stays.
+  // Removes the elements from the lower index up to the higher one, which isn't removed itself.
   virtual void removeRange(int a, int b) = 0;
 
   void appendAny(const xany& value) override {
@@ -97,7 +99,9 @@ class xtcsequence : public xtbsequence<T> {
   void set(int index, T value) override {
     this->checkIndex(index);
     extend(size_t(index) + 1);
-    exchange(elements_[index], value);  // the old value goes when the sequence is in order again
+    // The old element is released at the end of the function, when the sequence is consistent
+    // again.
+    exchange(elements_[index], value);
     this->reportChange();
   }
 
@@ -132,7 +136,8 @@ class xtcsequence : public xtbsequence<T> {
     this->reportChange();
   }
 
-  // Stays valid until the sequence grows. Take the const form for reading: this one counts as a change.
+  // Returns a reference that is valid until the sequence grows. Use the const version for reading,
+  // because this one reports a change.
   T& operator[](int index) {
     this->reportChange();
     return const_cast<T&>(std::as_const(*this)[index]);
@@ -148,13 +153,14 @@ class xtcsequence : public xtbsequence<T> {
     using std::swap;
     swap(a, b);
   }
-  // Nearly a hundred collection classes are made of this, so each function has one copy in them, and
-  // plain loops take the place of vector's own insertions.
+  // Nearly a hundred classes are made from this template. To keep them small, functions are not
+  // inlined, and plain loops replace the insertions of std::vector.
   [[gnu::noinline]] void push(T value) { elements_.push_back(std::move(value)); }
   [[gnu::noinline]] void extend(size_t size) {
     while (elements_.size() < size) push(xblank<T>());
   }
-  // New elements come in at the end, old ones go from there.
+  // Exchanges the elements from `first` to `middle` with those behind `middle`. New elements are
+  // added at the end and then moved to their place; elements to be removed are moved to the end.
   void rotate(size_t first, size_t middle) {
     T* elements = elements_.data();
     xrotateBytes(elements + first, elements + middle, elements + elements_.size());

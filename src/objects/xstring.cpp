@@ -1,4 +1,5 @@
-// How the text is held: made from text, copied, changed. What is asked of a text: xstring_text.cpp.
+// Constructors, changes and simple conversions of xstring. Searches and the like are in
+// xstring_text.cpp.
 #include "objects/xstring.h"
 
 #include <cstring>
@@ -13,7 +14,7 @@
 
 namespace {
 
-// What a string without text holds in place of one.
+// The value of text_ in a string that is uninit. In a string that is nil, text_ is null.
 btkStrBuf* const kUninit = reinterpret_cast<btkStrBuf*>(2);
 
 bool isText(const void* pointer) { return reinterpret_cast<uintptr_t>(pointer) > 2; }
@@ -22,7 +23,8 @@ btkStrBuf* markerOf(const void* pointer) {
   return reinterpret_cast<uintptr_t>(pointer) == 2 ? kUninit : nullptr;
 }
 
-// All empty strings share it, and one reference stays here as long as the library.
+// Returns the buffer that all empty strings share, with a reference for the caller. A further
+// reference is kept until the library is unloaded.
 btkStrBuf* emptyText() {
   static btkStrBuf* const empty = [] {
     btkStrBuf* text = btkStrBuf::AllocMB(1, nullptr);
@@ -174,7 +176,7 @@ void xstring::append(std::basic_string_view<Char> addition) {
   if (addition.empty()) return;
   const std::basic_string_view<Char> before = as<Char>();
   const bool isOwnPart = addition.data() >= before.data() && addition.data() < before.end();
-  const xstring held = isOwnPart ? *this : xstring();  // until it is copied
+  const xstring held = isOwnPart ? *this : xstring();  // keeps the part until it is copied
   const size_t length = before.size();
   Char* text;
   btkStrBuf* changed = beginModify(text_, (length + addition.size() + 1) * sizeof(Char), &text);

@@ -1,14 +1,15 @@
 // The framework's string: a shared text with a narrow (UTF-8) and a wide form.
 //
-// Copies share the text; a change makes it private first. The form that a text wasn't made from is
-// converted once, on demand, for all copies. Positions and counts are characters of the form that
-// the text was made from: UTF-8 characters, or 16-bit units.
+// Copies of a string share its text until one of them changes. A text is stored in the form that it
+// was made from. The other form is converted when it is needed for the first time, and is then
+// shared, too. Positions and counts refer to characters of the first form: UTF-8 characters, or
+// 16-bit units.
 //
-// A string can be without text, which isn't the same as empty: nil, the default, or uninit. As plain
-// pointers these two are the values 1 and 2, and back; nobody may read through them. Take c_str()
-// where a text is needed.
+// A string can be without text, which is not the same as empty. It is then nil (the default) or
+// uninit. Converted to a plain pointer, nil gives the address 1 and uninit the address 2, which
+// must not be read; constructors convert these addresses back. Use c_str() where a text is needed.
 //
-// The plug-in exports this class, and always uses its own one.
+// The plug-in exports this class, but always uses its own copy of it.
 #pragma once
 
 #include <cstddef>
@@ -21,7 +22,8 @@
 class xrtti;
 class btkStrBuf;
 
-// The plain form. Who made it says whether it holds a reference of its own.
+// An xstring as a plain record. The function that makes the record tells whether it has a reference
+// of its own.
 struct __xstring_c {
   btkStrBuf* buffer;
   const char* narrow;
@@ -37,21 +39,24 @@ class __attribute__((visibility("protected"))) xstring {
   xstring(std::nullptr_t) {}
   xstring(const char* text);
   xstring(const char16_t* text);
-  // The first `count` characters; all of them when there are no more or `count` is negative.
+  // Takes the first `count` characters, or all of them when there are fewer or `count` is negative.
   xstring(const char* text, int count);
   xstring(const char16_t* text, int count);
-  // The characters from `start` up to `end`, or up to the last one when `end` lies before `start`.
+  // Takes the characters from `start` up to `end`, or up to the last one when `end` is less than
+  // `start`.
   xstring(const char* text, int start, int end);
   xstring(const char16_t* text, int start, int end);
-  xstring(const char* a, const char* b);  // joined
+  xstring(const char* a, const char* b);  // both texts joined
   xstring(const char16_t* a, const char16_t* b);
   xstring(const xstring& a, const char* b);
   xstring(const xstring& a, const char16_t* b);
-  xstring(const __xstring_c& text, bool attach);  // without `attach` its reference is taken over
+  // With `attach` adds a reference, otherwise takes over that of `text`.
+  xstring(const __xstring_c& text, bool attach);
   // The whole text of a stream.
   xstring(const std::stringstream& stream);
   xstring(const std::wstringstream& stream);
-  template <class Stream>  // a std::strstream, which manages its text itself again
+  // A std::strstream. It is unfrozen at the end, so it frees its text itself.
+  template <class Stream>
   requires requires(Stream& stream) { stream.freeze(false); }
   xstring(Stream& stream) {
     stream.put('\0');
@@ -59,8 +64,9 @@ class __attribute__((visibility("protected"))) xstring {
     stream.freeze(false);
   }
   static xstring uninit();
-  // As the constructors, but a text that isn't valid Unicode, which the other form can't show, gives
-  // "<<<OUT OF LOCALE>>>" and sets `isOutside`, which may be null.
+  // Makes a string like a constructor. But a text that isn't valid Unicode, and can't be converted
+  // to the other form, is replaced by "<<<OUT OF LOCALE>>>". `isOutside` is then set; it may be
+  // null.
   static xstring inLocale(const char* text, bool* isOutside = nullptr);
   static xstring inLocale(const char16_t* text, bool* isOutside = nullptr);
   xstring(const xstring& other);
@@ -78,7 +84,8 @@ class __attribute__((visibility("protected"))) xstring {
   void swap(xstring& other) noexcept { std::swap(text_, other.text_); }
   void Assign(const __xstring_c& text, bool attach) { *this = xstring(text, attach); }
 
-  // Text-less arguments add nothing; a string without text becomes what is added.
+  // Appends a text. An argument without text adds nothing. A string without text becomes equal to
+  // the argument.
   xstring& operator+=(const char* text);
   xstring& operator+=(const char16_t* text);
   xstring& operator+=(char character);
@@ -95,36 +102,41 @@ class __attribute__((visibility("protected"))) xstring {
   bool isUninit() const;
   bool IsEmpty() const;        // no text, or an empty one
   int GetLength() const;       // in 16-bit units
-  uint64_t GetMBSize() const;  // bytes of the narrow form with its terminator
+  uint64_t GetMBSize() const;  // bytes of the narrow form with the terminating zero
 
-  // The whole text as a number; on failure `value` stays as it is.
+  // Converts the whole text to a number. Returns false when that fails, and leaves `value`
+  // unchanged.
   bool ToInt(int* value) const;
   bool ToDouble(double* value) const;
 
   __xstring_c getxstring_c() const;             // with a reference that the receiver releases
-  __xstring_c getxstring_c_unattached() const;  // lives as long as this string
+  __xstring_c getxstring_c_unattached() const;  // valid as long as this string
 
-  // Words are runs of characters outside the set `separators`. A word that isn't there is empty.
+  // Words are the parts of the text between characters of the set `separators`. GetWord returns ""
+  // for a word that doesn't exist.
   int GetNWords(const xstring& separators) const;
   xstring GetWord(int index, const xstring& separators) const;
-  // The characters from `*position` up to the next separator, none when one stands there. `*position`
-  // moves behind that separator, which `separator` receives; at the end of the text it gets nil.
+  // Returns the characters from `*position` up to the next separator, which may be none. Moves
+  // `*position` behind the separator, and stores that in `separator`. At the end of the text
+  // `separator` becomes nil.
   xstring GetToken(int* position, const xstring& separators, xstring* separator) const;
-  // '?' is one character, '*' any run, "[a-z_]" a set, '\' makes the next character plain. A character
-  // of the text that equals the pattern's is taken as it is, so "PART[1].PRT" matches itself.
+  // Whether the text matches a pattern. '?' stands for any character, '*' for any number of
+  // characters and "[a-z_]" for one of a set; a character after '\' stands for itself. A character
+  // also matches itself in the pattern, so "PART[1].PRT" matches itself.
   bool Match(const xstring& pattern) const;
-  int Pos(const xstring& part) const;  // -1 when it isn't there
-  // Replaces `count` occurrences (-1: all), from number `first` on, which counts from 1.
+  int Pos(const xstring& part) const;  // -1 when the text doesn't contain `part`
+  // Replaces `count` occurrences of `from` (all when `count` is -1), beginning with occurrence
+  // number `first`. The first occurrence has the number 1.
   void Substitute(const xstring& from, const xstring& to, int first = 1, int count = -1);
-  xstring Substring(int start, int end) const;  // as the constructor from `start` and `end`
+  xstring Substring(int start, int end) const;  // see the constructor with `start` and `end`
   xstring ToLower() const;
   xstring ToUpper() const;
 
-  static xstring Printf(const char* format, ...);  // as toolkit/runtime/print.h
+  static xstring Printf(const char* format, ...);  // see toolkit/runtime/print.h
 
-  // Both without text are equal, whether nil or uninit.
+  // Two strings without text are equal, even when one is nil and the other uninit.
   friend bool operator==(const xstring& a, const xstring& b);
-  bool operator==(const char* text) const;  // the pointer values 1 and 2 ask for nil and uninit
+  bool operator==(const char* text) const;  // the addresses 1 and 2 stand for nil and uninit
   bool operator==(const char16_t* text) const;
 
  private:

@@ -183,7 +183,7 @@ TEST(xstring, ReplacesTextOutsideOfTheLocale) {
   EXPECT_EQ(make(u"añ😀"), "añ😀");
   EXPECT_EQ(make(kNil), "<nil>");
   EXPECT_EQ(make("a\xF1"), "<<<OUT OF LOCALE>>> outside");
-  // Half a pair, and two halves whose bytes would make a letter.
+  // Half of a surrogate pair, and two halves whose bytes would make a valid letter.
   for (const char16_t* text : {u"a\xD83D", u"\xDCC3\xDCB1"}) {
     EXPECT_EQ(make(text), "<<<OUT OF LOCALE>>> outside");
   }

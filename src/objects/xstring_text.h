@@ -1,4 +1,5 @@
-// Inside the library: characters of texts, which are 16-bit units, or one to four bytes.
+// Inside the library: finds the characters of a text. A character is a 16-bit unit of a wide text,
+// and one to four bytes of a narrow one.
 #pragma once
 
 #include <string_view>
@@ -13,7 +14,8 @@ inline size_t xtextStep(std::string_view text) {
   return size;
 }
 
-// The place of character number `index`, or the end.
+// Returns the offset of character number `index`, or the size of the text when it has fewer
+// characters.
 template <class Char>
 size_t xtextOffset(std::basic_string_view<Char> text, int index) {
   size_t offset = 0;
@@ -21,7 +23,8 @@ size_t xtextOffset(std::basic_string_view<Char> text, int index) {
   return offset;
 }
 
-// The characters from `start` up to `end`, or up to the last one when `end` lies before `start`.
+// Returns the characters from `start` up to `end`, or up to the last one when `end` is less than
+// `start`.
 template <class Char>
 std::basic_string_view<Char> xtextPart(std::basic_string_view<Char> text, int start, int end) {
   if (start < 0) return {};

@@ -1,7 +1,7 @@
-// Inside the readers: files of shapes, opened and read.
+// Inside the readers: opens and reads shape files.
 //
-// A file that the job at work has written has another name until the job ends. Only these functions
-// know it: messages tell the name that people see.
+// A file that the current job has written has another name until the job ends. Only these functions
+// know that name; messages use the name that people see.
 #pragma once
 
 #include <algorithm>
@@ -10,12 +10,12 @@
 #include "foundation/dfu/file.h"
 #include "structure/dvf/names/output_files.h"
 
-// Null when it can't be opened.
+// Returns null when the file can't be opened.
 inline dfuFile* openShapeFile(const dvfFile* file, const char* path) {
   return dfuFileOpenRead(dvfFileWrittenOutput(file, path).c_str(), nullptr, 0);
 }
 
-// False when it can't be read to its end.
+// Reads the rest of the stream. False when it can't be read to its end.
 inline bool readRest(dfuFile* stream, std::string* content) {
   const int64_t size = dfuFileSize(stream) - dfuFileTell(stream);
   content->resize(static_cast<size_t>(std::max<int64_t>(size, 0)));

@@ -1,4 +1,4 @@
-// What tests of the writers share: reading the bytes of a file.
+// Helpers for tests of the writers: they read the bytes of a file.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -8,7 +8,7 @@
 #include <string>
 #include <string_view>
 
-// Little-endian.
+// Returns the little-endian number at an offset.
 inline uint32_t numberAt(std::string_view bytes, size_t at, int count = 4) {
   uint32_t value = 0;
   for (int i = 0; i < count; i++) value |= uint32_t{uint8_t(bytes[at + i])} << (8 * i);
@@ -23,7 +23,7 @@ inline std::string hexOf(std::string_view bytes) {
   return hex;
 }
 
-// The contents of a gzip member, which must end where the bytes end.
+// Decompresses a gzip member, which must fill the whole text.
 inline std::string inflated(std::string_view member) {
   z_stream stream = {};
   inflateInit2(&stream, MAX_WBITS + 16);  // 16: gzip

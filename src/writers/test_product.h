@@ -1,5 +1,5 @@
-// What tests of the writers share: a job whose files come into place at once, with a single shape or
-// with the assembly "frame", which places the part "bolt" twice.
+// Helpers for tests of the writers: jobs whose files get their final names at once. TestShape has a
+// single shape, TestProduct the assembly "frame", which contains the part "bolt" twice.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -20,11 +20,11 @@ struct TestOutput {
   dvfTestFile file;
 };
 
-// The shape goes into "out/frame" with the ending of its format.
+// Writes the shape to "out/frame" with the extension of its format.
 struct TestShape : TestOutput {
   TestShape() { dvfAssemblySetShapeFileName(node, "frame.\?\?\?"); }
 
-  // One wide and two high. Its face.
+  // Adds a triangle of width 1 and height 2 and returns its face.
   dglFace* addRedTriangle() {
     const float red[3] = {1, 0, 0};
     file->context.appearance = dappFileGetColourAppearance(file->appearances, red);

@@ -1,4 +1,4 @@
-// The host lays some annotations out anew while its option "adapter_mode" is on.
+// Switches the host's option "adapter_mode" on, which makes the host lay out some annotations anew.
 #pragma once
 
 #include <string>
@@ -6,7 +6,8 @@
 #include "converter/entry/options.h"
 #include "foundation/dpg/error.h"
 
-// On for the scope; afterwards as it was, unless the host couldn't say.
+// Sets the option to "yes" until the end of the scope. Then restores its former value, if the host
+// has told it.
 class dtarnAdapterMode {
  public:
   dtarnAdapterMode() {

@@ -67,7 +67,8 @@ class TagConverter {
     dpgWarning(1, "%s failed for SetDatumTag %d - error %d\n", function, tag_->id, status);
   }
 
-  // False, reported, when the host doesn't say what the tag labels, how or where.
+  // Reads what the tag labels, its label and its place. Returns false after it has reported an
+  // error.
   bool readTag() {
     if (int status = ZemSetdatumtagReferenceGet(tag_, &datum_)) {
       warnOfCall("ZemSetdatumtagReferenceGet", status);
@@ -135,7 +136,8 @@ class TagConverter {
       base_ = dmdVector(point);
       hasBase_ = true;
     } else if (item.type == ZEM_ITEM_DIMENSION && (job_->annotationFlags & kDimensions)) {
-      // Read by the text of the dimension.
+      // Adds a mark that names the datum to the dimension's record. The dimension's text doesn't
+      // show it.
       std::string& text = dtarnFileGetAnnotationRecord(job_, item.id)->setDatumTagText;
       text.insert(
           0, "\x01" + std::to_string(datum_.type) + "\x02" + std::to_string(datum_.id) + "\x03");
@@ -163,7 +165,7 @@ class TagConverter {
   // ---- Box, leader and triangle
 
   void draw() {
-    constexpr double kTriangleHeight = 0.57735;  // of the text's
+    constexpr double kTriangleHeight = 0.57735;  // relative to the text height
     if (!hasBase_) base_ = tip_ - kTriangleHeight * setup_.text.height * unit(offset_);
     dtarnMarkupSetNormal(markup_, frame_.normal);
     dtarnMarkupSetPoint(markup_, base_);
@@ -171,7 +173,7 @@ class TagConverter {
     drawTriangle();
   }
 
-  // Beside the end of its leader, or above or below it.
+  // Draws the label in its box: beside the end of the leader, or above or below it.
   void drawLabel() {
     const std::string text = dtarnTextPropsFormatCodes(
         setup_.text, kCodeBoxOpen + dtarnTextNarrow(label_.data) + kCodeBoxClose);
@@ -194,9 +196,10 @@ class TagConverter {
     dtarnMarkupDrawText(job_, markup_, text, corner, axes[0], axes[1]);
   }
 
-  // Equilateral, in the plane. Without a direction there is none.
+  // Draws the leader, and an equilateral triangle in the annotation plane. Draws neither when two
+  // of their points coincide.
   void drawTriangle() {
-    constexpr double kHalfBase = 0.577350269;  // of its height
+    constexpr double kHalfBase = 0.577350269;  // relative to its height
     const dmdVector side =
         kHalfBase * length(tip_ - base_) * unit(cross(offset_, dmdVector(frame_.normal)));
     std::vector<dotVertex*> line;
@@ -228,20 +231,20 @@ class TagConverter {
   dtarnModel* const model_;
   const ZemModelitem* const tag_;
 
-  ZemModelitem datum_ = {};  // that it labels; id -1 for several
+  ZemModelitem datum_ = {};  // the labelled item; its id is -1 when the tag labels several
   dtarnOwnedText label_;
   dtarnAnnotationElement element_;
   bool usesSection_ = false;
   dtarnAnnotationSetup setup_;
   ZemPlaneFrame frame_ = {};
-  dvfMarkup* markup_ = nullptr;  // until it belongs to the node
+  dvfMarkup* markup_ = nullptr;  // null once the node owns it
 
   dmdVector tip_ = {0, 0, 0};     // of the triangle
-  dmdVector offset_ = {0, 0, 0};  // from there to the label, or to the elbow
+  dmdVector offset_ = {0, 0, 0};  // from the tip to the label, or to the elbow
   bool hasElbow_ = false;
-  dmdVector elbow_ = {0, 0, 0};  // on to the label
-  bool hasBase_ = false;         // the host knows it
-  dmdVector base_ = {0, 0, 0};   // the middle of the triangle's other side
+  dmdVector elbow_ = {0, 0, 0};  // from the elbow to the label
+  bool hasBase_ = false;         // whether the host gives base_
+  dmdVector base_ = {0, 0, 0};   // the middle of the triangle's side opposite the tip
 };
 
 }  // namespace

@@ -5,6 +5,7 @@
 
 struct dtarnFile;
 
-// The host's visits come here. Converts one tag of the current model, if it is due and wanted, into an
-// annotation of the node. `job` is a dtarnFile. 0 to go on.
+// Converts a datum tag of the current model to an annotation of the model's node, if the recipe
+// wants it and it isn't deferred (item.h). Serves as the action of a host visit; `job` is a
+// dtarnFile. Returns 0 to continue the visit.
 int dtarnFileConvertSetDatumTag(const ZemModelitem* tag, int status, void* job);

@@ -163,7 +163,7 @@ class DimensionConverter {
     }
   }
 
-  // Those on its first side and on its second one.
+  // Adds the further references of the dimension's first and second side.
   void addFurtherReferences() {
     for (int side = 0; side < 2; side++) {
       dtarnHostArray<ZemAnnotationReference> references;
@@ -204,7 +204,7 @@ class DimensionConverter {
     if (notation_ != DTARN_NOTATION_PLAIN) setProperty("notationType", notation_);
   }
 
-  // In shape files; 0 for none.
+  // Returns the code of the dimension's type in shape files, or 0 when it has none.
   uint8_t codeOfType() const {
     switch (dimension_.type) {
       case ZEM_DIM_RADIUS:
@@ -266,8 +266,8 @@ class DimensionConverter {
   dtarnAnnotationElement element_;
   ZemAnnotationPlane plane_ = {};
   dtarnAnnotationSetup setup_;
-  dvfMarkup* markup_ = nullptr;  // until it belongs to the node
-  bool hasReferences_ = false;   // to what it measures
+  dvfMarkup* markup_ = nullptr;  // null once the node owns it
+  bool hasReferences_ = false;   // to the items that the dimension measures
 };
 
 }  // namespace

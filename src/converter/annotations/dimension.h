@@ -4,6 +4,6 @@
 struct dtarnAnnotationRecord;
 struct dtarnFile;
 
-// Converts one dimension of the current model, if it is due and wanted, into an annotation of the
-// node. A visit has filled its record.
+// Converts a dimension of the current model to an annotation of the model's node, if the recipe
+// wants it and it isn't deferred (item.h). The visit to the model's dimensions has filled `record`.
 void dtarnFileConvertDimension(dtarnFile* job, const dtarnAnnotationRecord& record);

@@ -17,7 +17,8 @@ double dtarnDimensionArc::angleOf(const dmdVector& point) const {
 }
 
 std::vector<dmdVector> dtarnDimensionArc::divide(double from, double to) const {
-  constexpr double kStep = pi / 60;  // within a thousandth of the radius
+  // Keeps the line within a thousandth of the radius from the arc.
+  constexpr double kStep = pi / 60;
   const int count = 1 + static_cast<int>(std::fabs(to - from) / kStep);
   std::vector<dmdVector> points;
   for (int i = 0; i <= count; i++) points.push_back(pointAt(from + (to - from) * i / count));
@@ -30,7 +31,7 @@ struct Line {
   dmdVector point, direction;
 };
 
-// The last piece of a witness line, which runs towards the arc.
+// Returns the last piece of a witness line, which leads to the arc.
 Line lastPieceOf(const dtarnDimensionEnd& end) {
   const size_t count = end.path.size();
   if (end.isClipped || count == 0 || end.path.back().type != ZEM_WITNESS_END) {
@@ -40,7 +41,7 @@ Line lastPieceOf(const dtarnDimensionEnd& end) {
   return {before, end.path.back().point - before};
 }
 
-// `direction` without what it has of `axis`, which has length 1.
+// Returns the part of `direction` that is perpendicular to `axis`, a unit vector.
 dmdVector across(const dmdVector& axis, const dmdVector& direction) {
   return direction - dot(axis, direction) * axis;
 }
@@ -49,8 +50,10 @@ dmdVector across(const dmdVector& axis, const dmdVector& direction) {
 
 std::optional<dtarnDimensionArc> dtarnDimensionFindArc(const dtarnDimensionLocation& location,
                                                        double degrees) {
-  constexpr double kParallel = 1e-8;  // sine of the angle between such lines
-  constexpr double kStraight = 2.05;  // of half a turn: its arrows lie a little outside of the arc
+  constexpr double kParallel = 1e-8;  // sine of the angle up to which lines count as parallel
+  // Distance between the arrows of an angle of 180 degrees, relative to the radius. The arrows lie
+  // a little outside the arc.
+  constexpr double kStraight = 2.05;
   const Line a = lastPieceOf(location.ends[0]), b = lastPieceOf(location.ends[1]);
   const dmdVector &first = location.ends[0].arrow, &second = location.ends[1].arrow;
   const dmdVector normal = cross(a.direction, b.direction);
@@ -69,7 +72,7 @@ std::optional<dtarnDimensionArc> dtarnDimensionFindArc(const dtarnDimensionLocat
   arc.side = unit(across(arc.start, (isStraight ? location.text : second) - arc.centre));
   if (!(arc.radius > 0) || !(squaredLength(arc.side) > 0)) return std::nullopt;
   arc.angle = isStraight ? pi : arc.angleOf(second);
-  if (std::fabs(degrees) > 180) {  // the long way round
+  if (std::fabs(degrees) > 180) {  // the arc runs the long way round
     arc.side = -1 * arc.side;
     arc.angle = 2 * pi - arc.angle;
   }

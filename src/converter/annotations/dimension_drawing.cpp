@@ -24,14 +24,14 @@
 
 namespace {
 
-// In heights of the model's texts.
+// Sizes relative to the height of the model's texts.
 constexpr double kMargin = 0.45;          // around the text, both sides together
 constexpr double kWitnessOverrun = 0.67;  // beyond the dimension line
 constexpr double kWitnessGap = 0.402;     // between model and witness line
-constexpr double kStub = 1.6;             // of an arrow that stands outside
+constexpr double kStub = 1.6;             // length of the line at an arrow that stands outside
 constexpr double kOriginRadius = 0.2;     // of the circle where an ordinate dimension begins
 
-constexpr double kLevel = 0.9986;  // cosine above which a line counts as level with the text
+constexpr double kLevel = 0.9986;  // cosine above which a line counts as parallel to the text
 
 // A part of a line or an arc.
 struct Range {
@@ -59,7 +59,8 @@ class Drawing {
     if (!text.starts_with(kCodeBoxOpen)) margin_ = kMargin * unit_;
     const dtarnTextSize size =
         dtarnTextMeasure(dtarnTextPropsFormatCodes(props, text), props.width, props.height);
-    // The middle of the value is at its point, also between two tolerances.
+    // The middle of the value is at the dimension's point, even when it has two tolerances, one
+    // above the other, beside it.
     const size_t upper = text.find(kCodeUpper);
     const bool isStack =
         upper != std::string::npos && text.find(kCodeLower, upper) != std::string::npos;
@@ -72,7 +73,7 @@ class Drawing {
     }
   }
 
-  // `degrees`: by which the text of an ordinate dimension is turned.
+  // `degrees` is the angle by which the text of an ordinate dimension is turned.
   void drawLines(int32_t id, double degrees) {
     if (location_.hasWitnessLines) {
       const dmdVector direction = drawWitnessLine(0, id);
@@ -87,7 +88,7 @@ class Drawing {
     if (location_.hasArrows) drawDimensionLine();
   }
 
-  // False when it has no place.
+  // Returns false when the text's point isn't valid.
   bool drawText() {
     const dtarnTextProps& props = setup_.text;
     dtarnMarkupSetPoint(markup_, location_.text);
@@ -116,7 +117,7 @@ class Drawing {
                              setup_.text.height);
   }
 
-  // An arrow is doubled where the witness line is missing.
+  // Returns the arrowhead at one end. An arrow is doubled where the witness line is missing.
   uint8_t headOf(int i) const {
     constexpr int32_t kArrow = 1, kDoubleArrow = 10;
     const int32_t type = end(i).hostArrow;
@@ -124,7 +125,7 @@ class Drawing {
                                    -1);
   }
 
-  // Only the head, where the text leaves no room for a line.
+  // Draws only an arrowhead, where the text leaves no room for a line.
   void addHead(int i, const dmdVector& towards) {
     double tip[3], next[3];
     end(i).arrow.store(tip);
@@ -136,7 +137,8 @@ class Drawing {
 
   // ---- Witness lines
 
-  // The direction of its last piece; zero when there is none.
+  // Draws a witness line and returns the direction of its last piece. Returns zero when there is no
+  // witness line.
   dmdVector drawWitnessLine(int i, int32_t id) {
     const dtarnDimensionEnd& from = end(i);
     const dmdVector none = {0, 0, 0};
@@ -164,7 +166,7 @@ class Drawing {
     return direction;
   }
 
-  // Lines from the plane to what lies at another depth.
+  // Draws lines from the annotation plane to measured points that lie outside it.
   void drawDepths() {
     for (const dtarnDimensionEnd& from : location_.ends) {
       if (!from.depth || from.path.empty()) continue;
@@ -181,7 +183,8 @@ class Drawing {
 
   // ---- Ordinate dimensions
 
-  // The text continues the witness line, to be read from below or from the right.
+  // Turns the text so that it continues the witness line, and can be read from below or from the
+  // right.
   void turnText(const dmdVector& direction, double degrees) {
     constexpr double kUpright = 1e-9;
     const double along = dot(direction, x_), up = dot(direction, y_);
@@ -250,7 +253,8 @@ class Drawing {
     addLine({end(0).arrow, location_.text}, head);
   }
 
-  // To the text by way of its elbow, when it has one. The text is at the elbow's end then.
+  // Draws a line to the text's elbow and along it, and moves the text to the end of the elbow.
+  // Returns false when the text has no elbow.
   bool addElbow(const dmdVector& from, uint8_t head) {
     if (!location_.elbow) return false;
     const dmdVector bend = location_.text;
@@ -273,7 +277,8 @@ class Drawing {
     drawWithTextBetween();
   }
 
-  // An arrow that points at the dimension from outside. Its line may go on to the other one.
+  // Draws an arrow that points at one end of the dimension from outside. With `goesOn` its line
+  // continues to the other end.
   void addStub(int i, bool goesOn = false) {
     if (end(i).isErased) return;
     const dmdVector& tip = end(i).arrow;
@@ -283,7 +288,7 @@ class Drawing {
     addLine(line, headOf(i));
   }
 
-  // `near`: the end that the text is beyond.
+  // `near` is the end of the dimension line beyond which the text stands.
   void drawWithTextBeside(int near) {
     const bool isOutside = hasArrowsOutside();
     if (isOutside) {
@@ -341,7 +346,8 @@ class Drawing {
     return {top - height_, top};
   }
 
-  // Of a line, in distances from a point on it. The direction has length 1.
+  // Returns the part of a line that the text covers, as distances from `from`. `direction` is a
+  // unit vector.
   Range coveredBy(const dmdVector& from, const dmdVector& direction) const {
     constexpr double kFar = std::numeric_limits<double>::max();
     Range covered = {-kFar, kFar};
@@ -365,10 +371,10 @@ class Drawing {
     return std::fabs(along) < width_ / 2 && up > blockUp().start && up < blockUp().end;
   }
 
-  // Of an arc, as angles on both sides of the text's.
+  // Returns the part of an arc that the text covers, as angles on both sides of the text's angle.
   Range coveredBy(const dtarnDimensionArc& arc, double textAngle) const {
-    constexpr double kFineness = 0.05;  // of the text height: nobody sees such a step
-    constexpr double kLeast = 1e-4;     // radians
+    constexpr double kFineness = 0.05;  // of the text height: an invisible step
+    constexpr double kLeast = 1e-4;     // smallest step, in radians
     const double step = std::max(kFineness * unit_ / arc.radius, kLeast);
     Range covered = {textAngle, textAngle};
     while (covers(arc.pointAt(covered.start)) && textAngle - covered.start < std::numbers::pi) {
@@ -386,7 +392,8 @@ class Drawing {
               uint8_t endHead = 0) {
     if (!(from < to)) return;
     std::vector<dmdVector> line = arc.divide(from, to);
-    // Heads follow the first piece: it has to be as long.
+    // An arrowhead has the direction of the first piece of the line, so this piece must be at least
+    // as long.
     const double headLength = setup_.text.height * job_->model->arrowLengthRatio;
     while (startHead && line.size() > 2 && length(line[1] - line[0]) < headLength) {
       line.erase(line.begin() + 1);
@@ -402,7 +409,7 @@ class Drawing {
     const double at = arc.angleOf(location_.text), whole = 2 * std::numbers::pi;
     const Range covered = coveredBy(arc, at);
     if (location_.arrowState == ZEM_ARROWS_OUTSIDE) {
-      constexpr double kStubOfArc = 1.5 * 0.65;  // of the text's cell
+      constexpr double kStubOfArc = 1.5 * 0.65;  // relative to the height of the text's cells
       const double stub = kStubOfArc * setup_.text.height / arc.radius;
       if (!end(0).isErased) addArc(arc, -stub, 0, 0, headOf(0));
       if (!end(1).isErased) addArc(arc, arc.angle, arc.angle + stub, headOf(1), 0);
@@ -435,16 +442,16 @@ class Drawing {
   dtarnFile* const job_;
   dvfMarkup* const markup_;
   const dtarnDimension& dimension_;
-  dtarnDimensionLocation location_;  // projections and elbows move its points
+  dtarnDimensionLocation location_;  // a copy, because projections and elbows move its points
   const dtarnAnnotationSetup& setup_;
   const ZemPlaneFrame& frame_;
   const double unit_;  // the model's text height
 
-  dmdVector x_, y_;         // of the text, of length 1
-  char justification_ = 0;  // 'l', 'c', 'r'; 0 left open
+  dmdVector x_, y_;         // directions of the text, unit vectors
+  char justification_ = 0;  // 'l', 'c', 'r'; 0: not decided
   double margin_ = 0;
   double width_ = 0, height_ = 0;  // of the text with its margin
-  double rise_ = 0;                // from its point to the top of the text
+  double rise_ = 0;                // from the text's point up to its upper edge
 };
 
 }  // namespace

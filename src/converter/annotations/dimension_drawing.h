@@ -1,4 +1,4 @@
-// The lines and the text of a dimension, as the converter draws them itself.
+// Draws the lines and the text of a dimension, without the host's help.
 #pragma once
 
 #include <cstdint>
@@ -20,10 +20,11 @@ struct dtarnDimension {
   dtarnDimensionLocation location;
 };
 
-// On its plane. False, reported, when nobody knows where.
+// Draws a dimension on its annotation plane. Returns false after it has reported that the plane or
+// the place of the text isn't valid.
 bool dtarnDimensionDraw(dtarnFile* job, dvfMarkup* markup, const dtarnAnnotationRecord& record,
                         const dtarnDimension& dimension, const dtarnAnnotationSetup& setup,
                         const ZemAnnotationPlane& plane);
 
-// Facing the viewer.
+// Draws a dimension that faces the viewer.
 void dtarnDimensionDrawFloating(dvfMarkup* markup, const dtarnDimension& dimension);

@@ -30,7 +30,7 @@ void addArc(dvfMarkup* markup, const dtarnDimensionArc& arc, const dmdVector& te
   }
 }
 
-// The line between the arrows, and on to a text beside them.
+// Draws the line between the arrows, and another one from there to a text beside them.
 void addLine(dvfMarkup* markup, const dmdVector& first, const dmdVector& second,
              const dmdVector& text) {
   const dmdVector line = second - first;

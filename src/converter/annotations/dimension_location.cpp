@@ -12,12 +12,12 @@
 
 namespace {
 
-// From the host's points into the converted model.
+// Converts points of the host to the coordinates of the converted model.
 class Placement {
  public:
   explicit Placement(const dtarnFile* job) : model_(job->model) {
     if (model_->defaultView || model_->path.count < 1) return;
-    // Without a view the points are in the top assembly.
+    // Without a default view, the host's points are in the coordinates of the top assembly.
     if (ZemAsmcomppathTrfGet(&model_->path, 0, fromTop_) == 0) {
       isInTop_ = true;
     } else {
@@ -44,7 +44,7 @@ class Reader {
          dtarnDimensionLocation* location)
       : dimension_(dimension), handle_(handle), location_(location), place_(job) {}
 
-  // False when there is no place for the text.
+  // Returns false when the host doesn't give the place of the text.
   bool read() {
     double point[3] = {}, length = 0;
     int hasElbow = 0;
@@ -89,7 +89,8 @@ class Reader {
     }
   }
 
-  // Some standards draw a dimension line, too, but for the baseline itself.
+  // Some standards draw a dimension line for ordinate dimensions, too, but not for the baseline
+  // itself.
   void readStandard(const ZemModelitem& baseline) {
     int standard = 0;
     if (int status = ZemDimensionOrdinatestandardGet(dimension_, &standard)) {

@@ -1,4 +1,4 @@
-// Names of the host's codes for dimensions, as logs have them. "UNKNOWN" for one without a name.
+// Names of the host's codes for dimensions, for logs. A code without a name gives "UNKNOWN".
 #pragma once
 
 const char* dtarnOrdinateStandardName(int standard);  // "ISO"

@@ -100,7 +100,7 @@ ParameterReference dtarnDimensionParseParamRef(const std::string& reference) {
   return result;
 }
 
-// False after a report.
+// Finds the item that has the parameter. Returns false after it has reported an error.
 bool findOwner(const dtarnFile* job, const ParameterReference& reference, ZemModelitem* owner) {
   ZemMdl model = job->model->model;
   if (reference.modelId > 0) {

@@ -31,7 +31,7 @@ class Dimensions : public AnnotationTest {
     model("part.prt", textOfPart(dimensions, units));
   }
 
-  // Dimension 7 with its text as a text. It has the highest id.
+  // Converts only dimension 7, whose text isn't drawn as strokes yet. It must have the highest id.
   static Annotation convertSeventh(const std::string& dimensions, const std::string& units = "mm") {
     const ZemItemAction convertAll = [](const ZemModelitem*, int, void* data) {
       auto* job = static_cast<dtarnFile*>(data);
@@ -41,7 +41,7 @@ class Dimensions : public AnnotationTest {
     return convertAlone(textOfPart(dimensions, units), convertAll, ZEM_ITEM_DIMENSION, 7);
   }
 
-  // Without the codes in front.
+  // Returns the text of a dimension without the codes in front.
   static std::string textOf(const Annotation& dimension) {
     if (dimension.drawnTexts.size() != 1) return "no text";
     std::string text = dimension.drawnTexts[0].text;
@@ -250,7 +250,7 @@ TEST_F(Dimensions, LeaveRoomForTheirTexts) {
         convertSeventh(R"({"id": 7, "plane": "BASE", "value": 90, )" + std::string(keys) + "}");
     ASSERT_EQ(dimension.drawnTexts.size(), 1);
     const auto& text = dimension.drawnTexts[0];
-    // Letters fill most of two cells below the corner.
+    // The letters fill most of two cells below the text's corner.
     const auto lengthOf = [](const Place& v) { return std::hypot(v[0], v[1], v[2]); };
     const double width = 1.2 * lengthOf(text.along), height = 0.8 * lengthOf(text.up);
     const auto isInside = [&](const Place& p) {
@@ -362,7 +362,7 @@ TEST_F(Dimensions, KeepTheirOtherTextsWhenTheHostCantTellTheValue) {
   }
 }
 
-// They are collected from the first one on and converted from the last one on.
+// The host lists dimensions from the first to the last, but they are converted in reverse order.
 TEST_F(Dimensions, AreConvertedWhenTheHostFailsWithAnother) {
   const std::string geometry = R"({"points": [[0, 0, 0], [10, 0, 0], [0, 20, 0]],
     "features": [{"id": 5, "type": 917}],

@@ -1,13 +1,14 @@
-// The host writes texts in a small language. Only groups are shown, "{0:...}", and in them
+// Converts the texts of dimensions, which the host writes in a small language. Only groups,
+// "{0:...}", are shown. They contain text and codes:
 //
-//   @D            the value, once in a line; a basic dimension has it in a box
-//   @S            the dimension's symbol in place of it
-//   @O            nothing in place of it
-//   @+ @- @#      superscript, subscript, back
-//   &name         the value of another dimension or of a parameter; it is all of its group
+//   @D            the value, once in a line; in a box for a basic dimension
+//   @S            the dimension's symbol in place of the value
+//   @O            nothing in place of the value
+//   @+ @- @#      superscript, subscript, end of both
+//   &name         the value of another dimension or of a parameter, alone in its group
 //   }}            a brace
 //
-// "@[" and "@]" between the groups are a box.
+// "@[" and "@]" between groups begin and end a box.
 #include "converter/annotations/dimension_text.h"
 
 #include <algorithm>
@@ -29,7 +30,7 @@ namespace {
 
 // ---- The language
 
-// Takes "{0:" off the front.
+// Removes "{0:" from the beginning of the text. Returns false when it isn't there.
 bool enterGroup(std::string_view* text) {
   if (!text->starts_with('{')) return false;
   const size_t colon = text->find_first_not_of("0123456789", 1);
@@ -38,7 +39,8 @@ bool enterGroup(std::string_view* text) {
   return true;
 }
 
-// Takes "&name}" off the front. "" when there is none.
+// Removes "&name}" from the beginning of the text and returns the name. Returns "" when it isn't
+// there.
 std::string_view takeReference(std::string_view* text) {
   const size_t end = text->find('}');
   if (!text->starts_with('&') || end == std::string_view::npos || end == 1) return "";
@@ -47,8 +49,8 @@ std::string_view takeReference(std::string_view* text) {
   return name;
 }
 
-// Whether a value, or what stands in place of it, comes in the group that `text` begins in or in the
-// next one.
+// Whether the dimension's value, or a code in place of it, is in the group in which `text` begins,
+// or in the next one.
 bool dtarnDimensionLineValueInGroup(std::string_view text) {
   for (int group = 0; group < 2; group++) {
     if (takeReference(&text).empty()) {
@@ -58,7 +60,7 @@ bool dtarnDimensionLineValueInGroup(std::string_view text) {
       }
       if (!text.empty()) text.remove_prefix(1);
     }
-    while (!enterGroup(&text)) {  // but for boxes and line breaks nothing may stand between groups
+    while (!enterGroup(&text)) {  // only boxes and line breaks may be between groups
       if (text.size() > 1 && text[0] == '@') {
         text.remove_prefix(2);
       } else if (!text.empty() && (text[0] == '\n' || text[0] == '{')) {
@@ -82,7 +84,7 @@ class LineWriter {
     if (ZemDimensionSuffixGet(dimension, suffix) == 0) hasSuffix_ = suffix[0] != 0;
   }
 
-  // False after a report.
+  // Converts a line and appends it to `text`. Returns false after it has reported an error.
   bool write(std::string_view line) {
     monitorDimension("Dimension text: %s\n", std::string(line).c_str());
     rest_ = line;
@@ -101,7 +103,7 @@ class LineWriter {
   }
 
   std::string text;       // of all lines
-  bool hasValue = false;  // the last one has it
+  bool hasValue = false;  // whether the last line contains the value
 
  private:
   char take() {
@@ -134,7 +136,7 @@ class LineWriter {
     return true;
   }
 
-  // From behind its colon to its end, or to that of the line.
+  // Converts the rest of a group, up to its end or the end of the line.
   bool writeGroup() {
     if (isBasic_) beginGroupOfBasic();
     if (writeReference()) return true;
@@ -192,7 +194,7 @@ class LineWriter {
         script_ = Script::UPPER;
         return true;
       case '-':
-        if (text.size() == upperEnd_) {  // both stand one above the other
+        if (text.size() == upperEnd_) {  // one script is above the other
           text.resize(text.size() - std::string_view(kCodeScriptEnd).size());
           text += kCodeLower;
         } else {
@@ -215,7 +217,7 @@ class LineWriter {
     script_ = Script::NONE;
   }
 
-  // The other texts stay when the host doesn't tell the value.
+  // Writes the value. When the host doesn't give it, the other texts are still written.
   void writeValue() {
     const std::string shown = dtarnDimensionValueText(dimension_, value_);
     hasValue = true;
@@ -240,9 +242,9 @@ class LineWriter {
     return true;
   }
 
-  // ---- The box of a basic dimension. It holds the prefix, the value and the suffix, which may be in
-  // groups of their own.
+  // ---- The box of a basic dimension
 
+  // The box contains the prefix, the value and the suffix, which may be in groups of their own.
   enum BoxState { NOT_YET, BEFORE_GROUP, NEXT_GROUP, DONE };
 
   void beginGroupOfBasic() {
@@ -270,7 +272,8 @@ class LineWriter {
     closing_ = DONE;
   }
 
-  // Texts may ask for the box that they get anyway.
+  // Opens or closes the box around the value. Texts can contain codes for the same box, which then
+  // have no effect.
   void setBox(bool isOpen) {
     if (isBoxOpen_ == isOpen) return;
     isBoxOpen_ = isOpen;
@@ -281,7 +284,8 @@ class LineWriter {
   const ZemModelitem* const dimension_;
   const dtarnDimensionValue& value_;
   const bool isBasic_;
-  std::string prefix_;  // these two of a basic dimension only
+  // prefix_ and hasSuffix_ are only set for a basic dimension.
+  std::string prefix_;
   bool hasSuffix_ = false;
 
   std::string_view rest_;  // of the line
@@ -322,7 +326,8 @@ void addLabels(dtarnFile* job, const dtarnAnnotationRecord& record, dtarnDimensi
     }
     text->text.insert(std::min(place, text->text.size()), "\n" + record.datumLabelText);
   }
-  // Its first line is a mark for others when it begins with the character 1.
+  // When the tag's text begins with character 1, its first line only names the datum and isn't
+  // shown.
   const std::string& tag = record.setDatumTagText;
   if (!tag.starts_with('\x01')) {
     if (!tag.empty()) text->text += "\n" + tag;

@@ -1,5 +1,5 @@
-// The text of a dimension: its value among what its designer wrote around it, and what other
-// annotations attach to it.
+// The text of a dimension: its value, the texts that its designer has put around it, and texts of
+// other annotations that are attached to the dimension.
 #pragma once
 
 #include <cstdint>
@@ -11,7 +11,7 @@ struct dtarnAnnotationRecord;
 struct dtarnDimensionValue;
 struct dtarnFile;
 
-// The codes stand in shape files.
+// How a dimension is marked. These codes are written to shape files.
 enum dtarnNotation : uint8_t {
   DTARN_NOTATION_PLAIN = 0,
   DTARN_NOTATION_BASIC = 1,  // an exact value, in a box
@@ -20,11 +20,12 @@ enum dtarnNotation : uint8_t {
 dtarnNotation dtarnDimensionGetNotation(const ZemModelitem* dimension);
 
 struct dtarnDimensionText {
-  std::string text;  // with codes (text_codes.h), but for those in front of all texts
-  int valueLine = 0;
+  std::string text;   // with codes (text_codes.h), but without kCodeStart
+  int valueLine = 0;  // the line that contains the value, from 0
 };
 
-// False, reported, for a text that can't be understood or has no value where it should have one.
+// Makes the text of a dimension. Returns false after it has reported that the text can't be
+// understood, or lacks a value that it should have.
 bool dtarnDimensionGetLines(dtarnFile* job, const dtarnAnnotationRecord& record,
                             const dtarnDimensionValue& value, dtarnNotation notation,
                             dtarnDimensionText* text);

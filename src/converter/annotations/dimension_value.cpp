@@ -22,11 +22,12 @@ namespace {
 
 // ---- Numbers
 
-// A number as it is shown is counted in the smallest steps of its form, such as hundredths, eighths
-// or seconds. So it is rounded once, and what is rounded up reaches the minutes and the degrees.
+// How a number is written. The number is first converted to a count of the smallest steps of its
+// form, such as hundredths, eighths or seconds. So it is rounded only once, and rounding up carries
+// over to minutes and degrees.
 class NumberForm {
  public:
-  // `denominator`: of a fraction; 0 for decimals.
+  // `denominator` is that of a fraction, or 0 for decimals.
   NumberForm(bool isMetric, int32_t angleUnit, int decimals, int denominator)
       : isMetric_(isMetric), angleUnit_(angleUnit), denominator_(denominator) {
     constexpr int kMostDecimals = 9;
@@ -38,16 +39,17 @@ class NumberForm {
     for (int i = 0; i < decimals_; i++) stepsOfUnit_ *= 10;
   }
 
-  // Halves go away from zero, also those that a double can't hold: 1.005 is a little less.
+  // Rounds halves away from zero. The factor corrects numbers like 1.005, which a double stores as
+  // slightly less.
   int64_t count(double number) const {
     return std::llround(number * scale() * (1 + 4 * DBL_EPSILON));
   }
   bool canCount(double number) const {
-    constexpr double kLargest = 9e15;  // beyond, doubles have gaps
+    constexpr double kLargest = 9e15;  // above it, doubles skip whole numbers
     return std::fabs(number) * scale() < kLargest;
   }
 
-  // Up to the last one that isn't 0.
+  // Returns the number of decimals up to the last one that isn't 0.
   int countDecimals(int64_t steps) const {
     int count = decimals_;
     while (count > 0 && steps % 10 == 0) {
@@ -57,7 +59,7 @@ class NumberForm {
     return count;
   }
 
-  // Without the sign. `leastDecimals` stay, even if they are zeros.
+  // Writes the number without its sign, with at least `leastDecimals` decimals.
   std::string write(int64_t steps, int leastDecimals = 0) const {
     const int64_t size = std::abs(steps), units = size / stepsOfUnit_, rest = size % stepsOfUnit_;
     switch (angleUnit_) {
@@ -111,7 +113,7 @@ class NumberForm {
 // ---- What the host says about them
 
 struct Tolerance {
-  double upper = 0, lower = 0;  // the lower one counts downwards
+  double upper = 0, lower = 0;  // `lower` is counted downwards
   std::string fit;              // "H7"
 };
 
@@ -139,7 +141,7 @@ bool readTolerance(const ZemModelitem* dimension, int32_t type, Tolerance* toler
   if (status == ZEM_TK_GENERAL_ERROR) {
     dpgWarning(1, "Dimension %d is shown without a fit (err = %d)\n", dimension->id, status);
   }
-  if (status != 0) return true;  // it has none
+  if (status != 0) return true;  // the dimension has no fit
   const std::string letters = dtarnTextNarrow(label);
   monitorDimension("Dimension tolerance table: %d, %s %d\n", table, letters.c_str(), grade);
   if (table >= ZEM_TOLERANCE_TABLE_FITS) tolerance->fit = letters + std::to_string(grade);
@@ -231,7 +233,8 @@ class ValueWriter {
     return kCodeUpper + upper + kCodeLower + lower + kCodeScriptEnd;
   }
 
-  // Numbers that stand one above the other have equally many decimals.
+  // Returns the number of decimals for two numbers that stand one above the other: as many as the
+  // longer one needs.
   int sharedDecimals(int64_t a, int64_t b) const {
     return std::max(part_.countDecimals(a), part_.countDecimals(b));
   }
@@ -261,7 +264,7 @@ class ValueWriter {
   const Tolerance& tolerance_;
   const bool isMetric_;
   const NumberForm number_;
-  const NumberForm part_;  // of the tolerance
+  const NumberForm part_;  // for tolerances
 };
 
 // ---- Angles
@@ -286,7 +289,7 @@ int32_t readAngleUnit(const dtarnFile* job) {
 }
 
 struct AngleUnit {
-  int32_t unit = DTARN_ANGLE_NONE;  // until somebody asks
+  int32_t unit = DTARN_ANGLE_NONE;  // not read yet
 };
 
 }  // namespace

@@ -8,9 +8,9 @@
 
 struct dtarnFile;
 
-// Down to what an angle is told.
+// The smallest unit in which an angle is written.
 enum dtarnAngleUnit : int32_t {
-  DTARN_ANGLE_NONE = 0,  // it's a length
+  DTARN_ANGLE_NONE = 0,  // for lengths
   DTARN_ANGLE_DEGREES = 1,
   DTARN_ANGLE_MINUTES = 2,
   DTARN_ANGLE_SECONDS = 3,
@@ -20,19 +20,24 @@ struct dtarnDimensionValue {
   double number;          // in model units or degrees
   int32_t angleUnit;      // DTARN_ANGLE_...
   int32_t toleranceType;  // ZEM_TOLERANCE_...
-  bool isMetric;          // no zeros at the end; otherwise none in front
+  // Numbers are written without zeros at the end. Otherwise they keep these, but have no zero
+  // before the decimal point.
+  bool isMetric;
 };
 
-// "" when the host doesn't tell all of it (reported), or for an unknown form of tolerance: part of a
-// value would be a wrong one.
+// Returns the value of a dimension with its tolerance. Returns "" after it has reported a failure
+// of the host, and for an unknown type of tolerance, because an incomplete value would be wrong.
 std::string dtarnDimensionValueText(const ZemModelitem* dimension,
                                     const dtarnDimensionValue& value);
 
-// ZEM_TOLERANCE_NONE for one that isn't shown, or when the host doesn't tell whether it is.
+// Returns the type of the tolerance (ZEM_TOLERANCE_...). Returns ZEM_TOLERANCE_NONE when the
+// tolerance isn't shown, or when the host can't tell whether it is.
 int32_t dtarnDimensionGetToleranceType(const ZemModelitem* dimension);
 
-// A number as it stands in texts: "12.5". It has `decimals`, or fewer when zeros at the end go.
+// Writes a number for a text, such as "12.5", with `decimals` decimals. Without `keepsZeros`, zeros
+// at the end are left out.
 std::string dtarnNumberText(double number, int decimals, bool keepsZeros);
 
-// For angles that don't say it themselves: from the recipe, else from the host's options.
+// Returns the unit for angles that have none of their own, from the recipe or else from the host's
+// options.
 int32_t dtarnFileGetAngleUnit(dtarnFile* job);

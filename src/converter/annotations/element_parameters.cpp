@@ -17,7 +17,7 @@ namespace {
 
 constexpr int32_t kParameterError = 56340;
 
-// "2.500000 (mm)"; "" for a value without a unit.
+// Returns the value with its unit, such as "2.500000 (mm)". Returns "" for a value without a unit.
 std::string textWithUnit(const ZemParameter* parameter, const char* name) {
   ZemParamvalue value = {};
   ZemUnit unit = nullptr;
@@ -31,7 +31,7 @@ std::string textWithUnit(const ZemParameter* parameter, const char* name) {
   return dtarnNumberToString(number) + " (" + dtarnTextNarrow(unitName) + ")";
 }
 
-// Null for a type without a value.
+// Returns null for a type without a value.
 dpgValue* createValue(const ZemParamvalue& value) {
   switch (value.type) {
     case ZEM_PARAM_DOUBLE:
@@ -48,7 +48,7 @@ dpgValue* createValue(const ZemParamvalue& value) {
   }
 }
 
-// The answer of the visit.
+// Adds a parameter to the properties of the markup. Returns 0 to continue the visit.
 int addParameter(const ZemParameter* parameter, dvfMarkup* markup) {
   const std::string name = dtarnTextNarrow(parameter->name);
   ZemParamvalue value = {};

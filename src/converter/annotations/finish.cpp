@@ -26,7 +26,7 @@
 
 namespace {
 
-// "3.2": without zeros at the end.
+// Returns the value without zeros at the end, such as "3.2".
 std::string shown(double value) {
   std::string text = dtarnNumberToString(value);
   if (text.find('e') != std::string::npos) return text;
@@ -88,7 +88,8 @@ class FinishConverter {
     return DVF_MARKUP_SURFACE_FINISH;
   }
 
-  // False when only the value can be shown. There may be a floating markup for it then.
+  // Gives the symbol that shows the finish. Returns false when only the value of the finish can be
+  // shown. There may already be a floating markup for it then.
   bool hasSymbol(ZemModelitem* symbol) {
     ZemAnnotationPlane plane = {};
     if (!data_ || ZemDtlsyminstdataPlaneGet(data_, &plane) != 0 || plane.id < 0) return false;
@@ -139,7 +140,7 @@ class FinishConverter {
     return true;
   }
 
-  // Where its symbol stands.
+  // Reads the point at which the symbol stands.
   bool readAttachment(double point[3]) {
     if (!data_) return false;
     dtarnOwnedAttachment attachment;
@@ -155,7 +156,7 @@ class FinishConverter {
     return !selection || dtarnSelectionGetModelPoint(job_, selection, point);
   }
 
-  // In the middle of the face's parameters.
+  // Finds the point in the middle of the face's parameter range.
   bool findPointOn(const ZemModelitem& face, double point[3]) {
     int isInactive = 0;
     if (ZemGeomitemIsInactive(&face, &isInactive) == 0 && isInactive) return false;
@@ -206,10 +207,10 @@ class FinishConverter {
 
   dtarnAnnotationElement element_;
   dtarnOwnedSelections references_;   // the finished faces
-  ZemDtlsyminstdata data_ = nullptr;  // of its symbol; null for none
+  ZemDtlsyminstdata data_ = nullptr;  // of the symbol that shows the finish; null for none
   uint32_t kind_ = 0;                 // DVF_MARKUP_...
   dtarnAnnotationSetup setup_;
-  dvfMarkup* markup_ = nullptr;  // until it belongs to the node
+  dvfMarkup* markup_ = nullptr;  // null once the node owns it
 };
 
 }  // namespace

@@ -5,6 +5,7 @@
 
 struct dtarnFile;
 
-// The host's visits come here. Converts one finish of the current model, if it is due and wanted, into
-// an annotation of the node: its symbol, or its value alone. `job` is a dtarnFile. 0 to go on.
+// Converts a surface finish of the current model to an annotation of the model's node, which shows
+// its symbol or only its value, if the recipe wants it and it isn't deferred (item.h). Serves as
+// the action of a host visit; `job` is a dtarnFile. Returns 0 to continue the visit.
 int dtarnFileConvertSurfFinish(const ZemModelitem* finish, int status, void* job);

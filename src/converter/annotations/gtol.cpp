@@ -84,8 +84,8 @@ class GtolConverter {
     dpgWarning(1, "%s failed for gtol %d (error %d)\n", function, gtol_->id, status);
   }
 
-  // The label of a datum without a tag shows the frame. Labels are made before combined states have
-  // their turn, so such a tolerance doesn't wait for its state.
+  // Whether the label of a datum without a tag shows the tolerance's frame. Such labels are made
+  // before combined states are converted, so the tolerance must not be deferred.
   static bool isForLabel(const dtarnGtolAttachment& attachment) {
     ZemModelitem datum = {};
     return attachment.type == ZEM_GTOL_ON_DATUM &&
@@ -177,7 +177,8 @@ class GtolConverter {
     return isDrawn || writePlanar();
   }
 
-  // The dimension leaves room for it.
+  // Adds the text to the record of the dimension on which the tolerance hangs, so the dimension
+  // leaves room for it.
   void giveToDimension() {
     const ZemModelitem& carrier = place_.carrier;
     if (!dtarnGtolHangsOn(attachType_) || text_.frame.empty() ||
@@ -212,7 +213,8 @@ class GtolConverter {
     hasElbow_ = true;
   }
 
-  // `isWhole`: else only what they point at, as their lines are there.
+  // Adds the leaders. Without `isWhole` their lines exist already, and only references to what they
+  // point at are added.
   void addLeaders(bool isWhole) {
     for (int i = 0; i < place_.leaders.count; i++) {
       dtarnLeader leader = {{}, hasElbow_, nullptr, 0};
@@ -244,9 +246,10 @@ class GtolConverter {
     return true;
   }
 
-  // Round the elbow, for a tolerance of all faces round about or of all faces.
+  // The radius relative to the text height, and the outer radius relative to the inner one.
   void addCircles() {
-    constexpr double kRadius = 0.3, kOuter = 1.5;  // of the text height; of the inner circle
+    // Relative to the text height, and to the inner circle.
+    constexpr double kRadius = 0.3, kOuter = 1.5;
     const bool isAllOver = readFlag(ZemGtolAllOverGet, "ZemGtoldataAlloverGet");
     if (!readFlag(ZemGtolAllAroundGet, "ZemGtoldataAllAroundGet") && !isAllOver) return;
     const double radius = kRadius * setup_.text.height;
@@ -289,7 +292,8 @@ class GtolConverter {
     const SideText right =
         readSide(ZemGtolRightTextAndPositionGet, "ZemGtolRightTextAndPositionGet");
     const bool hasFirst = !(isFlipped_ ? right : left).text.empty();
-    // Our letters may be narrower than the host's: the frame keeps to the side that counts.
+    // Our letters can be narrower than the host's, so the frame can be shorter by slack_. These
+    // shifts decide at which end the gap appears.
     const dmdVector slack = slack_ * along_;
     const dmdVector none = {0, 0, 0};
     const dmdVector towardsFrame = hasFirst ? none : isFlipped_ ? slack : -1 * slack;
@@ -308,7 +312,8 @@ class GtolConverter {
     return true;
   }
 
-  // Where the frame begins, and how much wider it is for the host. False, reported, when nobody knows.
+  // Reads where the frame begins and how much wider the host draws it. Returns false, after a
+  // report, when no place is known.
   bool readEnvelope(dmdVector* start) {
     double ends[2][3];
     if (int status = ZemGtolLineEnvelopeGet(gtol_, 0, ends[0], ends[1])) {
@@ -335,7 +340,7 @@ class GtolConverter {
     return dtarnTextMeasure(text, setup_.text.width, setup_.text.height).width;
   }
 
-  // `corner` is the top left one.
+  // `corner` is the top left corner of the text.
   dotText* draw(const std::string& text, const dmdVector& corner) {
     double point[3], axes[2][3];
     corner.store(point);
@@ -344,10 +349,11 @@ class GtolConverter {
     return dtarnMarkupDrawText(job_, markup_, text, point, axes[0], axes[1]);
   }
 
-  // ---- Texts around the frame. The host names the lower left end of their first lines.
+  // ---- Texts around the frame
 
   using Get = int (*)(const ZemModelitem*, char16_t**, double*);
 
+  // Reads a text and its position, which is the lower left end of its first line.
   SideText readSide(Get get, const char* name) {
     dtarnOwnedText wide;
     double point[3] = {};
@@ -360,7 +366,7 @@ class GtolConverter {
     return {dtarnGtolConvertText(job_, wide.data), dmdVector(point)};
   }
 
-  // How much narrower the first line is than the widest one.
+  // Returns how much narrower the first line is than the widest line.
   double indentOf(const std::string& text) const {
     const size_t end = text.find(kCodeNewLine);
     return end == std::string::npos ? 0 : widthOf(text) - widthOf(text.substr(0, end));
@@ -376,7 +382,7 @@ class GtolConverter {
     draw(text, corner);
   }
 
-  // Above or below, unless it is in a box of the frame.
+  // Draws the text above or below the frame, unless it belongs to the frame in a box.
   void drawTextAt(ZemGtolSide where) {
     if (dtarnGtolTextIsBoxed(gtol_, where)) return;
     const bool isTop = where == ZEM_GTOL_TOP;
@@ -414,7 +420,7 @@ class GtolConverter {
     dtarnFileSetLayerAttribute(job_, hasFeature ? &feature : nullptr, false);
     if (!dtarnFileLayerAttrAddItem(job_, gtol_, gtol_->id, ZEM_ITEM_GTOL) &&
         !job_->convInvisibleLayer) {
-      return true;  // something without a text
+      return true;  // the annotation has no text then
     }
     dvfAnnotationSetName(markup_, ("%f" + text_.text).c_str());
     dtarnMarkupSetPoint(markup_, point_);
@@ -437,16 +443,16 @@ class GtolConverter {
   dtarnAnnotationElement element_;
   bool usesSection_ = false;
   dtarnAnnotationSetup setup_;
-  dvfMarkup* markup_ = nullptr;  // until it belongs to the node
-  dtarnGtolText text_;           // unless the host has drawn it
+  dvfMarkup* markup_ = nullptr;  // null once the node owns it
+  dtarnGtolText text_;           // empty when the host has drawn the tolerance
 
   ZemPlaneFrame frame_ = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {0, 0, 0}};
-  dmdVector point_ = {0, 0, 0};  // where the leaders meet it, then the end of the elbow
+  dmdVector point_ = {0, 0, 0};  // where the leaders end, or later the end of the elbow
   bool hasElbow_ = false;
   dmdVector elbow_ = {0, 0, 0};
   dmdVector along_ = {1, 0, 0}, up_ = {0, 1, 0};  // directions of the text, of length 1
-  bool isFlipped_ = false;                        // the leaders are at its right end
-  double slack_ = 0;
+  bool isFlipped_ = false;                        // the leaders are at the right end of the frame
+  double slack_ = 0;                              // how much wider the host draws the frame
 };
 
 }  // namespace

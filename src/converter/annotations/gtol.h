@@ -5,12 +5,14 @@
 
 struct dtarnFile;
 
-// The host's visits come here. Converts one tolerance of the current model, if it is due and wanted,
-// into an annotation of the node. Dimensions and datums get the texts of those that hang on them.
-// `job` is a dtarnFile. 0 to go on.
+// Converts a geometric tolerance of the current model to an annotation of the model's node, if the
+// recipe wants it and it isn't deferred (item.h). If it hangs on a dimension or a datum, these get
+// its text, too. Serves as the action of a host visit; `job` is a dtarnFile. Returns 0 to continue
+// the visit.
 int dtarnFileVisitGtol(const ZemModelitem* gtol, int status, void* job);
 
-// Both visit all geometric tolerances of the current model: to convert them, and then to tell dimensions
-// and datums which of them hang there. 0, or -1 after a report.
+// Both functions visit all geometric tolerances of the current model. dtarnModelGtolsConvert
+// converts them; dtarnModelGtolsAssociate then notes in other annotations which tolerances hang on
+// them. Both return 0, or -1 after they have reported an error.
 int dtarnModelGtolsConvert(dtarnFile* job);
 int dtarnModelGtolsAssociate(dtarnFile* job);

@@ -19,7 +19,8 @@ bool isOnAnnotation(int type) {
   return type == ZEM_GTOL_ON_ANNOTATION || type == ZEM_GTOL_ON_ANNOTATION_2;
 }
 
-constexpr char kSectionCaller[] = "dtarnAnnotationUsesXsecReference";  // in monitor lines
+// The name of the caller in monitor lines of dtarnAnnotationUsesSection.
+constexpr char kSectionCaller[] = "dtarnAnnotationUsesXsecReference";
 
 bool tagUsesSection(const ZemModelitem* tag) {
   dtarnOwnedSelection selection;
@@ -48,7 +49,7 @@ bool leadersUseSection(ZemGtolAttachment attachment) {
   });
 }
 
-// Tolerances may hang on one another, in a damaged model even in a circle.
+// Tolerances can hang on one another. In a damaged model they may even form a circle.
 constexpr int kMaxDepth = 50;
 
 bool toleranceUsesSection(const ZemModelitem* gtol, int depth) {
@@ -64,7 +65,7 @@ bool toleranceUsesSection(const ZemModelitem* gtol, int depth) {
           toleranceUsesSection(&annotation, depth + 1));
 }
 
-// What it hangs on; id -1 when that can't be read.
+// Returns the item on which a tolerance hangs. Its id is -1 when the host can't tell.
 ZemModelitem carrierOf(const dtarnGtolAttachment& attachment) {
   ZemModelitem carrier = {};
   const auto get =
@@ -73,12 +74,12 @@ ZemModelitem carrierOf(const dtarnGtolAttachment& attachment) {
   return carrier;
 }
 
-// ---- Places: the functions answer the host's status
+// ---- Places. These functions return a status of the host
 
 int findPlace(const dtarnFile* job, const ZemModelitem* gtol, const dtarnGtolAttachment& attachment,
               dtarnGtolPlace* place, int depth);
 
-// A note without a plane gives none, and no failure.
+// Finds the plane of a note. For a note without a plane, sets its id to -1 and returns success.
 int findPlaneOfNote(const ZemModelitem* note, ZemAnnotationPlane* plane) {
   dtarnOwnedPlacement placement;
   if (ZemNotePlacementGet(note, &placement.data) != 0) {
@@ -89,7 +90,7 @@ int findPlaneOfNote(const ZemModelitem* note, ZemAnnotationPlane* plane) {
   return 0;
 }
 
-// Those of the annotation that the tolerance hangs on.
+// Finds the plane, and if known the point, of the annotation on which a tolerance hangs.
 int dtarnGtolAttachAnnotPlaneGet(const dtarnFile* job, const ZemModelitem* annotation,
                                  dtarnGtolPlace* place, int depth) {
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_DETAIL,
@@ -122,7 +123,8 @@ int dtarnGtolAttachAnnotPlaneGet(const dtarnFile* job, const ZemModelitem* annot
   }
 }
 
-// At a distance from something of the model. There is no plane.
+// Finds the point of a tolerance that keeps its distance from an item. Such a tolerance has no
+// plane.
 int findOffsetPoint(const dtarnFile* job, ZemGtolAttachment handle, dtarnGtolPlace* place) {
   ZemSelection selection = nullptr;
   double offset[3] = {};

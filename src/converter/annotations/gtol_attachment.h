@@ -1,4 +1,4 @@
-// What geometric tolerances and datum tags hang on.
+// How geometric tolerances and datum tags are attached to the model and to other annotations.
 #pragma once
 
 #include <cstdint>
@@ -12,36 +12,39 @@ struct dtarnGtolAttachment {
   explicit dtarnGtolAttachment(const ZemModelitem* gtol);
 
   dtarnHostHandle<ZemGtolAttachment, ZemGtolAttachFree> handle;
-  int type = -1;   // ZEM_GTOL_...; -1 when the host can't say
-  int status = 0;  // of the host, then
+  int type = -1;   // ZEM_GTOL_...; -1 when the host can't tell
+  int status = 0;  // the host's status when `type` is -1
 };
 
-// What follows from it for the tolerance.
+// The place of a tolerance, which follows from its attachment.
 struct dtarnGtolPlace {
   ZemAnnotationPlane plane = {ZEM_ITEM_ANNOTATION_PLANE, -1, nullptr};  // id -1: none
   bool hasPoint = false;
-  double point[3] = {};  // where its leaders meet it
-  ZemModelitem carrier = {-1, -1,
-                          nullptr};  // what it hangs on or keeps its distance from; id -1: nothing
-  dtarnHostArray<ZemGtolLeader> leaders;  // measured
+  double point[3] = {};  // where the tolerance's leaders end
+  // The item on which the tolerance hangs, or from which it keeps its distance. The id is -1 for
+  // none.
+  ZemModelitem carrier = {-1, -1, nullptr};
+  dtarnHostArray<ZemGtolLeader> leaders;  // with its count
 };
 
-// False after a report.
+// Finds the place of a tolerance. Returns false after it has reported an error.
 bool dtarnGtolFindPlace(const dtarnFile* job, const ZemModelitem* gtol,
                         const dtarnGtolAttachment& attachment, dtarnGtolPlace* place);
 
-// On a datum tag or another annotation.
+// Whether the type of an attachment (ZEM_GTOL_...) means that the tolerance hangs on a datum or an
+// annotation.
 bool dtarnGtolHangsOn(int attachmentType);
 
-// For viewers: the annotation that it hangs on and the tolerance name each other. Both have to be in
-// the node.
+// Notes in the annotation on which a tolerance hangs that the tolerance belongs to it. Viewers use
+// that. Does nothing unless both are in the model's node.
 void dtarnGtolAssociate(const dtarnFile* job, const ZemModelitem* gtol);
 
-// False for a tolerance on a dimension that isn't among the items.
+// Returns false for a tolerance that hangs on a dimension which isn't among the items.
 bool dtarnGtolAttachIsListed(const ZemModelitem* gtol, const ZemModelitem* items, int32_t count);
 
-// Whether one of those that it hangs on or points at speaks of a cross section. For types other than
-// DVF_MARKUP_TOLERANCE and DVF_MARKUP_SET_DATUM, no.
+// Whether another annotation, on which the given one hangs or at which it points, refers to a cross
+// section. Only examines tolerances and datum tags, which `markupType` tells, and returns false for
+// others.
 bool dtarnAnnotationUsesXsecReference(const ZemModelitem* annotation, uint32_t markupType);
 
 enum dtarnGtolFlag : uint32_t {

@@ -37,7 +37,7 @@ class Tolerances : public AnnotationTest {
   struct Box {
     double left, right, top, bottom;
   };
-  // Of each text, by what stands behind its codes.
+  // Returns the box of each text, by the text without its codes.
   static std::map<std::string, Box> boxesOf(const Annotation& tolerance) {
     std::map<std::string, Box> boxes;
     for (const auto& text : tolerance.drawnTexts) {
@@ -92,7 +92,8 @@ TEST_F(Tolerances, HaveFrames) {
   }
 }
 
-// In an inherited model, which lies in a component of an assembly with another axis convention.
+// The tolerance is in an inherited model, in a component of an assembly with another axis
+// convention.
 TEST_F(Tolerances, AreWhereTheHostShowsThem) {
   recipe(onlyKinds(kKinds) + "adapter/rot=2\n");
   model("top.asm", R"({"units": "inch", "components": [{"id": 40, "model": "part.prt",
@@ -233,7 +234,8 @@ TEST_F(Tolerances, Float) {
   EXPECT_THAT(ids(), IsEmpty());
 }
 
-// Picking one of the two finds the other.
+// A viewer that selects a tolerance finds the annotation on which it hangs, and the other way
+// round.
 TEST_F(Tolerances, KnowWhatTheyHangOn) {
   recipe(onlyKinds(std::string(kKinds) + " convPlanarDrvnDim") + "adapter/convPMISemantic=1\n");
   part(
@@ -247,7 +249,7 @@ TEST_F(Tolerances, KnowWhatTheyHangOn) {
       {"id": 4, "type": "position", "rows": [["0.4"]], "on": "tolerance 3"},
       {"id": 5, "type": "position", "rows": [["0.5"]], "on": "dimension 7", "at": [3, -16, 0]}])");
   ASSERT_EQ(convert("part.prt"), 0) << messages_;
-  EXPECT_THAT(ids(), ElementsAre("G1", "G2", "G5", "T2", "D7"));  // two go round in a circle
+  EXPECT_THAT(ids(), ElementsAre("G1", "G2", "G5", "T2", "D7"));  // G3 and G4 hang on each other
   EXPECT_EQ(find("G1").properties.at("type"), "8");
   const auto attribute = [](const char* id, const char* name) {
     return find(id).attributes.at(name);
@@ -258,7 +260,7 @@ TEST_F(Tolerances, KnowWhatTheyHangOn) {
   EXPECT_THAT(attribute("D7", "!ksAnnotationChild"), ElementsAre("G5"));
 }
 
-// Although what they belong to isn't active.
+// The annotation to which they belong isn't active, but the section shows it.
 TEST_F(Tolerances, StayWhenTheyPointAtASectionsDimension) {
   constexpr char kDimension[] = R"("plane": "BASE", "value": 10, "at": [5, -12, 0],
     "witness": [[0, 0, 0], [10, 0, 0]], "arrows": [[0, -12, 0], [10, -12, 0]]})";
@@ -271,7 +273,7 @@ TEST_F(Tolerances, StayWhenTheyPointAtASectionsDimension) {
   EXPECT_THAT(ids(), ElementsAre("G1"));
 }
 
-// Without a tag the label of the datum shows them.
+// The label of a datum without a tag shows the tolerance.
 TEST_F(Tolerances, BelongToDatums) {
   recipe(onlyKinds(kKinds) + "adapter/outputDatumPlane=1\n");
   part(R"("datums": [{"id": 60, "name": "TOP", "plane": [40, 30]}], "tolerances": [

@@ -14,7 +14,8 @@
 
 namespace {
 
-// In the order of their codes in the output. The symbols are those of annotation texts.
+// The characteristics in the order of their codes in the output, with their symbols in annotation
+// texts.
 constexpr struct {
   int type;
   char symbol;
@@ -33,7 +34,7 @@ constexpr char kArrow[] =
     "%1S\x02"
     "2190";
 
-// Texts that the host handed out in an array. Some may be missing.
+// An array of texts from the host, some of which may be null.
 struct Texts {
   char16_t** data = nullptr;  // what the host's function fills
   int count = 0;              // after measure()
@@ -83,7 +84,8 @@ class GtolWriter {
   }
 
  private:
-  // "" when there is none, or when it stands outside of the frame.
+  // Returns the text above or below in its box. Returns "" when there is none, or when it doesn't
+  // belong to the frame.
   std::string boxedText(int side) const {
     if (!dtarnGtolTextIsBoxed(gtol_, side)) return "";
     dtarnOwnedText text;
@@ -114,14 +116,15 @@ class GtolWriter {
       if (row > 0) text_ += std::string(kCodeNewLine) + kCodeBoxOpen;
       text_ += dtarnGtolConvertText(job_, values.at(row));
       writeDatums(datums, row);
-      // Indicators close the first row.
+      // The indicators follow the first row and close its box themselves.
       if (row > 0 || !writeIndicators()) text_ += kCodeBoxClose;
     }
     if (hasRows) text_ += kCodeRowsClose;
     if (values.count == 0) text_ += kCodeBoxClose;
   }
 
-  // In a box that the first row shares, or in the middle of several rows in one of its own.
+  // Writes the symbol of the characteristic. A single row has it in its own box; several rows have
+  // it in a box beside them, at half their height.
   void writeSymbol(int type, int rowCount) {
     const auto* found = std::find_if(std::begin(kCharacteristics), std::end(kCharacteristics),
                                      [type](const auto& known) { return known.type == type; });
@@ -132,7 +135,7 @@ class GtolWriter {
       return;
     }
     if (!isKnown) return;
-    // Half a line above and below for each row but the first.
+    // The box needs half a line above and below the symbol for each row but the first.
     const int halves = rowCount - 1;
     const std::string number =
         halves == 1 ? ".5" : (std::to_string(halves / 2) + (halves % 2 ? ".5" : ".0"));
@@ -141,8 +144,8 @@ class GtolWriter {
              kCodeBoxClose;
   }
 
-  // A datum stays in its column when those before it are missing. Of the first two, a null leaves an
-  // empty compartment, an empty text none.
+  // Writes the datums of a row. A datum keeps its column when the datums before it are missing. In
+  // the first two columns a null text leaves an empty compartment, an empty text leaves none.
   void writeDatums(const Texts (&datums)[3], int row) {
     int bars = 0;
     for (int column = 0; column < 3; column++) {
@@ -155,7 +158,7 @@ class GtolWriter {
     }
   }
 
-  // Boxes behind the first row. False without any.
+  // Writes the indicators, which are boxes behind the first row. Returns false when there are none.
   bool writeIndicators() {
     dtarnHostArray<int> kinds;
     Texts symbols, datums;

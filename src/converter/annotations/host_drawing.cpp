@@ -29,7 +29,7 @@ namespace {
 
 using Point = std::array<double, 3>;
 
-// The arrays of entities that the host gives. All of it goes back at the end.
+// The host's drawing of an annotation, as arrays of entities. The destructor frees all of them.
 class Drawing {
  public:
   ~Drawing() {
@@ -58,7 +58,7 @@ class Drawing {
   }
 };
 
-// Two points for a line, three for a triangle, none for what can't be read.
+// Returns two points for a line, three for a triangle, and none for an entity that can't be read.
 std::vector<Point> pointsOf(ZemGraphicentity entity) {
   std::vector<Point> points;
   int type = 0;
@@ -82,10 +82,11 @@ std::vector<Point> pointsOf(ZemGraphicentity entity) {
 
 // ---- The screen
 
-// From the window's logical units to the frame of a markup on the screen, whose origin is its point.
+// Converts points from the window's logical units to the coordinates of a markup on the screen,
+// whose origin is the markup's point.
 class ScreenFrame {
  public:
-  // 0, or another value when the host doesn't know its window.
+  // Returns 0, or another value when the host can't tell the model's window or its size.
   int read(const dtarnFile* job) {
     int window = 0;
     int status = ZemMdlWindowGet(job->model->model, &window);
@@ -115,7 +116,7 @@ class ScreenFrame {
     return scale_[0] > 0 && scale_[1] > 0 ? 0 : ZEM_TK_BAD_CONTEXT;
   }
 
-  // `anchor` is in the units of the screen.
+  // Sets the point of the markup, which is given in the units of the screen.
   void setOrigin(const Point& anchor) {
     constexpr double kMetresPerInch = 0.0254;
     double origin[3] = {sizeOf(0) * anchor[0] / kScreenWidth, sizeOf(1) * anchor[1] / kScreenHeight,
@@ -133,7 +134,8 @@ class ScreenFrame {
   }
 
  private:
-  // Somebody looks at the model: its window is as large as it is. A worker's windows have any size.
+  // Whether a user sees the model in this window, so its size counts. The windows of a worker have
+  // arbitrary sizes.
   static bool showsOwnWindow() {
     return dvconRunModeGet() == DVF_RUN_NONE || dvconRunModeGet() == DVF_RUN_INTERACTIVE ||
            dtarnState.saveAs;
@@ -158,7 +160,7 @@ class ScreenFrame {
   double scale_[2] = {1, 1};
 };
 
-// The first point of the last part that has any.
+// Gives the first point of the last part that has a point.
 bool findAnchor(const Drawing& drawing, Point* anchor) {
   for (auto part = drawing.parts.rbegin(); part != drawing.parts.rend(); part++) {
     for (const ZemGraphicentity entity : *part) {
@@ -178,7 +180,8 @@ class Copier {
   Copier(dtarnFile* job, dvfMarkup* markup, int32_t id)
       : job_(job), lod_(dvfMarkupGetLod(markup, DVF_MARKUP_LOD_TEXT, true)), id_(id) {}
 
-  // `frame` is null for an annotation in space.
+  // Adds an entity to the markup. `frame` is only needed for a markup on the screen, otherwise
+  // null.
   void add(ZemGraphicentity entity, const ScreenFrame* frame) {
     ZemColor color = {};
     if (ZemGraphicentityColorGet(entity, &color) == 0) dtarnColorToAppearance(job_, &color, -1);
@@ -257,7 +260,7 @@ int dtarnFileAnnotationTessellate(dtarnFile* job, dvfMarkup* markup,
     markup->point[2] = 0;
     frame.setOrigin(anchor);
   }
-  // Leaders keep the colour of the text.
+  // The colour of the text is restored at the end, because the leaders use it, too.
   dappAppearance* before = job->file->context.appearance;
   Copier copier(job, markup, annotation->id);
   for (const auto& part : drawing.parts) {

@@ -1,4 +1,4 @@
-// The host's own drawing of an annotation, in place of text: lines and filled triangles.
+// The host's own drawing of an annotation, lines and filled triangles, which can replace the text.
 #pragma once
 
 #include "host/interface/zem.h"
@@ -6,8 +6,9 @@
 struct dtarnFile;
 struct dvfMarkup;
 
-// Into the markup's text level. 0 when it was taken; any other value (a status of the host, mostly
-// reported) leaves the text to the caller. Only planar markups and those on the screen take
-// anything; the latter at their point, in the screen's units, or where the drawing begins.
+// Adds the host's drawing of an annotation to the text level of the markup. Returns 0 on success.
+// Any other result is a status of the host, which is mostly reported; the caller then writes the
+// text itself. A floating markup gets no drawing. A markup on the screen must have its point in the
+// units of the screen; without a point, it gets the one where the drawing begins.
 int dtarnFileAnnotationTessellate(dtarnFile* job, dvfMarkup* markup,
                                   const ZemModelitem* annotation);

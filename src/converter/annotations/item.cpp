@@ -45,8 +45,9 @@ const auto* findKind(int32_t type) {
 
 // ---- Inheritance
 
-// The features by which an inherited model came into the model where that begins: "F12_F34_".
-// Leaves `owner` alone for any other model.
+// Returns the inheritance features through which an inherited model came into the outermost model,
+// such as "F12_F34_", and sets `owner` to the outermost model. For any other model returns "" and
+// leaves `owner` unchanged.
 std::string inheritancePrefix(ZemMdl* owner) {
   int isInherited = 0;
   if (ZemMdlIsVariantfeatMdl(*owner, &isInherited) != 0 || !isInherited) return "";

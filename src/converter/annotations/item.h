@@ -1,5 +1,5 @@
-// Annotations as items of the host's model: whether they are due, what they are called, what they
-// belong to. All converters of annotations begin with these questions.
+// What each converter of annotations asks first: is the annotation converted now, what is its id,
+// and to which element does it belong?
 #pragma once
 
 #include <cstdint>
@@ -16,43 +16,49 @@ bool dtarnItemIsAnnotation(const ZemModelitem* item);
 
 // ---- Whether it is converted, now
 
-// Annotations that are shown only in some combined states wait until one of these is active.
+// Annotations that are visible only in some combined states are deferred: they are converted while
+// one of these states is active.
 struct dtarnDeferral {
-  int32_t mode = 0;                      // 0 nothing waits; 1, 2: "allstateActivateMode"
-  bool isReplaying = false;              // those that waited are converted now
-  dtarnHostArray<ZemModelitem> pending;  // null: none is kept
+  int32_t mode = 0;                      // 0: no deferral; 1, 2: value of "allstateActivateMode"
+  bool isReplaying = false;              // the deferred annotations are being converted
+  dtarnHostArray<ZemModelitem> pending;  // the deferred ones; null: they aren't kept
 
-  // From now on nothing waits, and what waited is forgotten.
+  // Ends the deferral and forgets the deferred annotations.
   void end();
 };  // job->record<dtarnDeferral>()
 
-// True when the annotation waits, and isn't to be converted now.
+// Returns true when the annotation is deferred, so the caller must not convert it now.
 bool dtarnFileAnnotationDefer(dtarnFile* job, const ZemModelitem* annotation);
 
-// False, with a message, when the job wants only annotations that its states refer to, and this is
-// none of them; `kind` is "Note".
+// Returns false, with a message, when the job only wants annotations that its states refer to, and
+// this isn't one of them. `kind` is for the message, such as "Note".
 bool dtarnAnnotationIsReferenced(const dtarnFile* job, const ZemModelitem* annotation,
                                  const char* kind);
 
-// Both tests. A security marking isn't left out.
+// Whether the annotation is converted now. It must be referenced (see dtarnAnnotationIsReferenced)
+// or have a security marking, and it must not be deferred.
 bool dtarnAnnotationIsDue(dtarnFile* job, const ZemModelitem* annotation, const char* kind,
                           bool hasSecurityMarking = false);
 
-// False when things that its element speaks of are gone, or when it has no element and the host calls
-// it inactive. A failure is reported, with the name of the `caller`, and counts as yes.
+// Returns false when items to which the annotation's element refers are missing, or when the host
+// calls an annotation without an element inactive. A failure of the host is reported with the name
+// of the `caller`, and the result is true.
 bool dtarnAnnotationIsActive(const ZemModelitem* annotation, const char* caller);
 
-// Whether a combined state must be active to convert it. `markupType` is DVF_MARKUP_...
+// Whether the annotation can be converted only while a combined state is active. `markupType` is
+// DVF_MARKUP_
 bool dtarnAnnotationIsStateDependent(const ZemModelitem* annotation, uint32_t markupType);
 
-// Whether it speaks of a cross section. A failure counts as no, and a monitor line names the `caller`.
-// What it hangs on: gtol_attachment.h.
+// Whether the annotation itself refers to a cross section. When the host fails, returns false, and
+// a monitor line names the `caller`. For the annotations on which it hangs see
+// dtarnAnnotationUsesXsecReference.
 bool dtarnAnnotationUsesSection(const ZemModelitem* annotation, const char* caller);
 
 // ---- Names
 
-// "N7", and the file name of the model that holds it. That of an inherited model is the one where
-// the inheritance begins. `owner` may be null.
+// Gives the annotation's id in the output, such as "N7", and the file name of the model that holds
+// it. For an inherited model, that is the outermost model with an inheritance feature. `owner` may
+// be null.
 void dtarnAnnotationGetIdString(const ZemModelitem* annotation, std::string* id,
                                 std::string* owner);
 
@@ -60,21 +66,23 @@ void dtarnAnnotationGetIdString(const ZemModelitem* annotation, std::string* id,
 
 struct dtarnAnnotationElement {
   ZemAnnotationElement item = {ZEM_ITEM_ANNOTATION_ELEMENT, -1, nullptr};  // id -1: none
-  int32_t uniqueId = -1;                                                   // of the annotation
+  int32_t uniqueId = -1;  // of the annotation; -1 for none
 };
 
-// Things that it speaks of are gone. A failure counts as no.
+// Whether items to which the element refers are missing. Returns false when the host fails.
 bool dtarnElementLacksReferences(const ZemAnnotationElement* element);
 
-// False for an orphan, which isn't converted. `kind` is for messages: "note".
+// Finds the element of an annotation. Returns false for an orphaned annotation, which isn't
+// converted. `kind` is for messages, such as "note".
 bool dtarnAnnotationElementFind(const ZemModelitem* annotation, const char* kind,
                                 dtarnAnnotationElement* element);
 
-// Gives the markup its "!ksId" and "!ksAEId". Before it is added to its node: shapes find
-// annotations by these.
+// Sets the attributes "!ksId" and "!ksAEId" of the markup. Call it before the markup is added to
+// its node, because shapes find annotations by these ids.
 void dtarnMarkupSetIds(const dtarnModel* model, dvfMarkup* markup, const char* letter, int32_t id,
                        const dtarnAnnotationElement& element);
 
-// "!ksDesignated", when somebody has designated the element. `kind` and `id` are for messages.
+// Sets the attribute "!ksDesignated" if the element is designated. `kind` and `id` are for
+// messages.
 void dtarnMarkupSetDesignation(dvfMarkup* markup, const dtarnAnnotationElement& element,
                                const char* kind, int32_t id);

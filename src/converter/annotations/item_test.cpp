@@ -53,7 +53,7 @@ TEST_F(AnnotationItem, MayDependOnAState) {
   EXPECT_THAT(dependent, ElementsAre(2, 3, 5));
 }
 
-// Until the pass over the combined states, which then converts them.
+// An annotation is deferred until the combined states are converted, which then convert it, too.
 TEST_F(AnnotationItem, WaitsForItsState) {
   const PartJob part(kPart);
   dtarnDeferral& deferral = part->record<dtarnDeferral>();
@@ -96,7 +96,7 @@ TEST_F(AnnotationItem, HasTheHeadsOfTheModelsArrowStyle) {
   }
 }
 
-// The host lays annotations out for a window only.
+// The host only lays out annotations that a window shows.
 TEST_F(AnnotationItem, NeedsAWindow) {
   model("part.prt", kPart);
   ASSERT_EQ(convert("part.prt"), 0) << messages_;

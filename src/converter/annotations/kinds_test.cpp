@@ -1,4 +1,4 @@
-// One annotation of each kind: the example part, as a whole and in assemblies.
+// Converts an example part with one annotation of each kind, alone and in assemblies.
 #include <filesystem>
 #include <fstream>
 #include <set>
@@ -34,7 +34,7 @@ class AnnotationKinds : public AnnotationTest {
   const dvfWriterTable writers_;
 };
 
-// One of its notes shows a tolerance, which hosts may draw themselves.
+// One note shows a tolerance, which the host may draw itself.
 TEST_F(AnnotationKinds, NeedNoDrawingOfTheHost) {
   ASSERT_EQ(convert("cover.prt"), 0) << messages_;
   EXPECT_THAT(messages_, testing::Not(testing::HasSubstr("Warning")));
@@ -48,7 +48,8 @@ TEST_F(AnnotationKinds, NeedNoDrawingOfTheHost) {
   EXPECT_EQ(find("N1").texts[0].text, note.texts[0].text);
 }
 
-// Turned, mirrored and in other units: all that belongs to an annotation moves with its part.
+// The part is turned, mirrored and in other units. Everything that belongs to an annotation must
+// move with it.
 TEST_F(AnnotationKinds, MoveWithTheirPart) {
   ASSERT_EQ(convert("cover.prt"), 0) << messages_;
   const std::vector<Annotation> alone = annotations;
@@ -121,7 +122,7 @@ TEST_F(AnnotationKinds, ReferToFacesThatTheirRecipeWrites) {
   EXPECT_THAT(faces, testing::IsSupersetOf(references));
 }
 
-// Also texts that are turned, or continue a line.
+// That includes texts that are turned or that continue a line.
 TEST_F(AnnotationKinds, AreMirroredWithInheritedModels) {
   recipe(kSettings + std::string("adapter/PlanarNoteAsText=0\n"));
   model("inner.prt", R"({"planes": {"BASE": {"id": 70}}, "textstyles": {"TURNED": {"angle": 30}},
@@ -158,7 +159,7 @@ TEST_F(AnnotationKinds, AreAllThereForOlderViewers) {
                 UnorderedElementsAre("G1", "G2", "G3", "T1", "T2", "S1", "B1", "N1", "N2", "D1"));
     for (const Annotation& annotation : annotations) {
       SCOPED_TRACE(annotation.id);
-      EXPECT_GT(annotation.lines.size(), 3);  // they know no texts and leaders
+      EXPECT_GT(annotation.lines.size(), 3);  // old viewers know no records of texts and leaders
       EXPECT_TRUE(annotation.texts.empty());
       EXPECT_TRUE(annotation.leaders.empty());
     }

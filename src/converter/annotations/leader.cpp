@@ -28,9 +28,10 @@
 
 namespace {
 
-constexpr int32_t kProjectionColour = 4;  // of the host's colour map
+constexpr int32_t kProjectionColour = 4;  // number in the host's colour map
 
-// Heads by the host's arrow types. Those in `styles` below follow the model's arrow style.
+// Arrowheads by the host's arrow types. Some of them are replaced according to the model's arrow
+// style.
 constexpr uint8_t kHeads[] = {1, 1, 13, 14, 0,  31, 32, 33, 28, 29,
                               5, 0, 0,  40, 17, 34, 37, 37, 11, 1};
 constexpr int32_t kByItem = 19;  // a dot on faces, an arrow elsewhere
@@ -38,7 +39,8 @@ constexpr uint8_t kArrow = 1, kDot = 14, kDoubleArrow = 5;
 
 bool isReversed(uint8_t arrow) { return arrow >= 9 && arrow <= 11; }  // as long as wide
 
-// In the units and axes of the file, as heads are drawn there.
+// Draws an arrowhead at the start (`end` is 0) or at the end (1) of a leader, in the units and axes
+// of the file.
 void strokeHead(dtarnFile* job, dotGroup* group, const double normal[3], int32_t end, uint8_t arrow,
                 double size, std::vector<dotVertex*>* vertices) {
   const dtarnModel* model = job->model;
@@ -52,13 +54,14 @@ void strokeHead(dtarnFile* job, dotGroup* group, const double normal[3], int32_t
   std::copy_n(direction, 3, plane.centre);
   plane.hasCentre = true;
 
-  // The last two points at that end.
+  // Takes the two points of the leader at that end.
   const size_t first = end == 0 ? 0 : vertices->size() - 2;
   double points[2][3];
   for (size_t i = 0; i < 2; i++) std::copy_n((*vertices)[first + i]->coord->pos, 3, points[i]);
   dotOctree* octree = model->node->shape->octree;
   if (!dotLeaderStrokeArrow(&plane, octree, group, end, arrow, width, length, 2, points)) return;
-  // The line ends behind the head. Its old end may belong to others, too.
+  // Shortens the line to the end of the head. It gets another vertex there, because other lines may
+  // use the old one.
   dotVertex* vertex = dtarnFileAddMarkupVertexAsIs(job, points[end]);
   if (vertex) (end == 0 ? vertices->front() : vertices->back()) = vertex;
 }
@@ -97,7 +100,8 @@ void addLine(dtarnFile* job, dvfMarkup* markup, uint8_t startArrow, uint8_t endA
                       vertices.data());
 }
 
-// The unit axis along which the direction goes least; the last one of equals.
+// Returns the unit axis along which the direction has its smallest component. If several are equal,
+// returns the last of them.
 dmdVector smallestAxis(const double direction[3]) {
   const double x = std::fabs(direction[0]), y = std::fabs(direction[1]),
                z = std::fabs(direction[2]);
@@ -215,7 +219,7 @@ void dtarnFileMarkupAddPlainLeader(dtarnFile* job, dvfMarkup* markup, int32_t po
 
 void dtarnLeaderAddArrowhead(dtarnFile* job, dotGroup* group, const double tip[3],
                              const double next[3], const double normal[3], int32_t count) {
-  constexpr double kLength = 0.6, kHalfWidth = 0.11;  // of the model's texts
+  constexpr double kLength = 0.6, kHalfWidth = 0.11;  // relative to the text height of the model
   constexpr int32_t kOpen = 1;
   assert(count == 1 || count == 2);
   const double height = job->model->textHeight;
@@ -226,7 +230,7 @@ void dtarnLeaderAddArrowhead(dtarnFile* job, dotGroup* group, const double tip[3
     along = cross(smallestAxis(normal), up);
     across = cross(up, along);
   }
-  if (!(length(across) > 0)) return;  // no plane
+  if (!(length(across) > 0)) return;  // the normal is zero
   along = kLength * height / length(along) * along;
   across = kHalfWidth * height / length(across) * across;
 

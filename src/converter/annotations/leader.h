@@ -1,9 +1,10 @@
-// Leader lines of annotations. Points are in the coordinates of the model that is converted; a
-// normal is that of the annotation's plane.
+// Leaders of annotations. Points are in the coordinates of the model that is converted; a normal is
+// that of the annotation plane.
 //
-// There are two forms. Shape files from version 9 on, and all annotations that don't lie in a plane,
-// have leaders as records, which know what they point at: dtarnMarkupAddLeaderRecord. Otherwise a
-// leader is a line of the markup's mesh: dtarnFileMarkupAddLeader.
+// A leader has one of two forms. In shape files from version 9 on, and for all annotations that
+// don't lie in a plane, it is a record that names the item at which it points: see
+// dtarnMarkupAddLeaderRecord. Otherwise it is a line in the markup's mesh: see
+// dtarnFileMarkupAddLeader.
 #pragma once
 
 #include <cstdint>
@@ -19,51 +20,54 @@ struct dvfMarkupLeader;
 // Whether leaders of planar annotations are records in the job's shape files.
 bool dtarnFileHasLeaderRecords(const dtarnFile* job);
 
-// The head (mesh/dot/text/leader_arrow.h) for an arrow type of the host. `itemType` is what the
-// leader points at (ZEM_ITEM_...), or -1.
+// Returns the arrowhead (mesh/dot/text/leader_arrow.h) for an arrow type of the host. `itemType` is
+// the type of the item at which the leader points (ZEM_ITEM_...), or -1.
 uint8_t dtarnLeaderGetArrowType(const dtarnFile* job, int32_t hostType, int32_t itemType);
 
-// `size` is the height of the text.
+// Sets the size of the leader's arrowheads. `size` is the height of the text.
 void dtarnLeaderArrowSizeSet(const dtarnFile* job, dvfMarkupLeader* leader, double size);
 
-// One from an annotation in a plane to something of the model.
+// A leader from an annotation in a plane to an item of the model.
 struct dtarnLeader {
   double points[3][3];     // on the model, at the annotation, and where its elbow ends
-  bool hasElbow;           // the third point counts
-  ZemSelection selection;  // what it points at; may be null
+  bool hasElbow;           // whether the third point is used
+  ZemSelection selection;  // the item at which it points; may be null
   int32_t hostArrow;       // kNoHostArrow for none
 };
 constexpr int32_t kNoHostArrow = 4;
 
-// Adds it in the form that the job's shape files have. With `projects` it ends in the plane, and a thin
-// line leads from there to the model.
+// Adds a leader to an annotation in a plane, as a record or as a line. With `projects` the leader
+// ends at the projection of its first point into the plane, and a plain line leads from there to
+// the model.
 void dtarnMarkupAddPlanarLeader(dtarnFile* job, dvfMarkup* markup, dtarnLeader leader,
                                 const ZemPlaneFrame& frame, bool projects, double size);
 
-// One of an annotation that faces the viewer. It leads from the model to the text.
+// Adds a leader to an annotation that faces the viewer. `points` are on the model and at the text.
 void dtarnMarkupAddFloatingLeader(dtarnFile* job, dvfMarkup* markup, ZemSelection selection,
                                   int32_t hostArrow, const double (*points)[3], bool usesSection);
 
-// A record in the current appearance. `projectedFrom`: the point on the model when the first point is
-// its projection into the plane, else null.
+// Adds a leader as a record, in the current appearance. If its first point is the projection of a
+// point on the model into the plane, `projectedFrom` is the point on the model, otherwise null.
 dvfMarkupLeader* dtarnMarkupAddLeaderRecord(dtarnFile* job, dvfMarkup* markup, uint8_t startArrow,
                                             int32_t pointCount, const double (*points)[3],
                                             const dtarnReferenceIds& reference,
                                             const double* projectedFrom, double size);
 
-// A line with heads at its ends (0: none). One with an invalid point is left out.
+// Adds a leader as a line with arrowheads at its ends (0 for none). Leaves out a line with an
+// invalid point.
 void dtarnFileMarkupAddLeader(dtarnFile* job, dvfMarkup* markup, uint8_t startArrow,
                               uint8_t endArrow, int32_t pointCount, const double (*points)[3],
                               const double normal[3], double size);
 
-// The line from a point of the model to its projection into the plane, in a colour of its own.
+// Adds the plain line from a point on the model to its projection into the plane. It has a colour
+// of its own.
 void dtarnFileMarkupAddPlainLeader(dtarnFile* job, dvfMarkup* markup, int32_t pointCount,
                                    const double (*points)[3], const double normal[3]);
 
-// `count` (1 or 2) heads one behind the other, from `tip` towards `next`. Without a group they go to
-// the node's own mesh.
+// Draws `count` (1 or 2) arrowheads, one behind the other, from `tip` towards `next`. When `group`
+// is null, they are added to the node's own mesh.
 void dtarnLeaderAddArrowhead(dtarnFile* job, dotGroup* group, const double tip[3],
                              const double next[3], const double normal[3], int32_t count);
 
-// The point in the plane through `origin` that is nearest to `point`.
+// Moves `point` to the nearest point of the plane through `origin`.
 void dtarnProjectToPlane(double point[3], const double origin[3], const double normal[3]);

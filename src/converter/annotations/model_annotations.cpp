@@ -1,4 +1,5 @@
-// The passes over annotations of a model. Those over its notes: model_notes.cpp.
+// Converts the annotations of a model, one kind after the other. Notes and dimensions have files of
+// their own: model_notes.cpp and model_dimensions.cpp.
 #include <string>
 
 #include "converter/annotations/adapter_mode.h"
@@ -24,7 +25,7 @@ constexpr uint32_t kGtols = DTARN_PLANAR_GTOL | DTARN_FLOAT_GTOL;
 
 using Visit = int (*)(ZemMdl, ZemItemAction, ZemItemFilter, void*);
 
-// 0, or -1 after a report with this code.
+// Visits items of the model. Returns 0, or -1 after it has reported an error with this code.
 int visitItems(dtarnFile* job, Visit visit, const char* name, ZemItemAction convert, int32_t code) {
   if (visit(job->model->model, convert, nullptr, job) != ZEM_TK_GENERAL_ERROR) return 0;
   return dpgError(code, 2, "%s returned a general error\n", name);

@@ -16,7 +16,7 @@
 
 namespace {
 
-// For each kind, the classes that the recipe may want.
+// The two kinds of dimensions, with the flags by which the recipe asks for them.
 constexpr struct {
   int kind;  // of ZemSolidDimensionVisit
   int32_t error;
@@ -83,7 +83,8 @@ int dtarnFeatureDimensionsVisitAction(const ZemFeature* feature, int, void* job)
   return dtarnVisitAnswer([=] { visitFeature(static_cast<dtarnFile*>(job), feature); });
 }
 
-// Dimensions are in the model's units whatever the view: its scale is for logs alone.
+// Writes the scale of the default view to the log. Otherwise it has no effect, because dimensions
+// are in the model's units.
 void monitorViewScale(const dtarnModel* model) {
   if (!dpgMonitorIsOn(DPG_MONITOR_APPLICATION, DTARN_MONITOR_DETAIL)) return;
   double matrix[16], scale[3] = {1, 1, 1};
@@ -99,7 +100,8 @@ void monitorViewScale(const dtarnModel* model) {
 int dtarnModelConvertDimension(dtarnFile* job) {
   dtarnModel* model = job->model;
   const dtarnAnnotationRecords& records = model->annotationRecords;
-  const bool hasLabels = records.newest != nullptr;  // from other annotations
+  // Other annotations have added texts to dimensions.
+  const bool hasLabels = records.newest != nullptr;
   for (const auto& kind : kClassesOfKinds) {
     if (!hasLabels && !(job->annotationFlags & (kind.planar | kind.floating))) continue;
     if (ZemSolidDimensionVisit(model->model, kind.kind, dtarnDimensionCollectAction, nullptr,

@@ -1,4 +1,5 @@
-// The notes of a model: which of them are converted, and the features that they belong to.
+// Converts the notes of a model: finds out which of them are converted, and to which features they
+// belong.
 #include "converter/annotations/adapter_mode.h"
 #include "converter/annotations/item.h"
 #include "converter/annotations/note.h"
@@ -16,7 +17,7 @@
 
 namespace {
 
-// The process steps convert their notes themselves.
+// Whether the note belongs to a process step, which converts its notes itself.
 bool isOfProcessStep(const dtarnFile* job, const ZemModelitem& owner) {
   constexpr uint32_t kStepNotes = 0x10;
   return job->model->featureFlags != DTARN_FEATURE_UNKNOWN &&
@@ -25,7 +26,7 @@ bool isOfProcessStep(const dtarnFile* job, const ZemModelitem& owner) {
          (dtarnAttributeFlags(job, DTARN_ATTR_PROCESS_STEP) & kStepNotes);
 }
 
-// Makes the owner the running feature. False when the note isn't converted here.
+// Makes the note's owner the current feature. Returns false when the note isn't converted here.
 bool takeOwner(dtarnFile* job, const ZemModelitem* note) {
   dtarnModel* model = job->model;
   ZemModelitem owner = {};
@@ -61,7 +62,7 @@ bool takeOwner(dtarnFile* job, const ZemModelitem* note) {
 }
 
 void convert(dtarnFile* job, const ZemModelitem* note) {
-  // Combined states sort out the inactive ones themselves.
+  // When annotations are deferred, the combined states decide about inactive notes.
   if (job->record<dtarnDeferral>().mode == 0 &&
       !dtarnAnnotationIsActive(note, "dtarnFileConvertModelNote") &&
       !dtarnAnnotationUsesSection(note, "dtarnFileConvertModelNote")) {

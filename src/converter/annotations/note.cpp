@@ -34,7 +34,7 @@
 
 namespace {
 
-// What the leaders of a note point at, and their arrow types.
+// The items at which the leaders of a note point, and the types of the arrows.
 struct Leaders {
   dtarnHostArray<int> arrows;
   ZemSelection* selections = nullptr;
@@ -51,7 +51,8 @@ struct Leaders {
   }
 };
 
-// The host draws notes that show values of other annotations better than text can.
+// Whether the note shows a value of another annotation. The host draws such notes better than a
+// text can show them.
 bool hasTessellatedCallout(const ZemModelitem* note) {
   dtarnHostArray<ZemTextLine> lines;
   if (ZemAnnotationLinesCollect(note, &lines.data) != 0 || !lines.measure()) return false;
@@ -79,7 +80,7 @@ bool hasTessellatedCallout(const ZemModelitem* note) {
 // The four corners of the note's text, as the host lays it out.
 struct Envelope {
   dmdVector topLeft, topRight, bottomLeft, bottomRight;
-  int firstLine = 0;  // of those that the host knows
+  int firstLine = 0;  // number of the first line that the host knows
 };
 
 class NoteConverter {
@@ -178,7 +179,7 @@ class NoteConverter {
                        hasTessellatedCallout(note_))) {
       return false;
     }
-    if (isOnScreen && hasScreenPosition_) {  // in the host's units
+    if (isOnScreen && hasScreenPosition_) {  // in the units of the screen
       markup_->kind |= DVF_MARKUP_HAS_POINT;
       markup_->point[0] = position_.x * kScreenWidth;
       markup_->point[1] = position_.y * kScreenHeight;
@@ -216,7 +217,8 @@ class NoteConverter {
     position_ = dmdVector(point);
   }
 
-  // Parts of the sides of all that the model shows.
+  // Reads the position of a free note, which is relative to the outline of all that the model
+  // shows.
   void readFreePosition(double point[3]) {
     if (!model_->noteFlag) {
       ZemPoint3d corners[2] = {};
@@ -244,7 +246,7 @@ class NoteConverter {
     }
   }
 
-  // A planar note whose plane the host doesn't know floats.
+  // Reads the plane of a planar note. If the host doesn't know it, the note becomes a floating one.
   void readPlane() {
     if (drawType() != DVF_MARKUP_PLANAR) return;
     const int status = dtarnAnnotationPlaneGetFrame(model_, plane_, &frame_);
@@ -258,7 +260,7 @@ class NoteConverter {
 
   // ---- Leaders
 
-  // Where the leader ends on the model. False when the host can't say.
+  // Gives the point on the model at which a leader ends. Returns false when the host can't tell.
   bool getLeaderPoint(ZemSelection selection, double point[3]) {
     if (!dtarnSelectionGetModelPoint(job_, selection, point)) return false;
     dtarnModelPlacePoint(model_, point);
@@ -289,7 +291,7 @@ class NoteConverter {
     if (hasLeaders_) readElbow();
     for (int i = 0; i < leaders.arrows.count; i++) {
       const ZemSelection selection = leaders.selections[i];
-      if (isDrawn && !dtarnFileHasLeaderRecords(job_)) {  // the leaders, too
+      if (isDrawn && !dtarnFileHasLeaderRecords(job_)) {  // the host has drawn the leaders, too
         dtarnFileMarkupAddReference(job_, markup_, selection, true, usesSection_);
       } else {
         addLeader(selection, leaders.arrows.data[i]);
@@ -300,7 +302,7 @@ class NoteConverter {
     if (!setup_.text.horizontal) setup_.text.horizontal = elbowSide();
   }
 
-  // A short line between the leaders and the text.
+  // Reads the elbow, a short line between the leaders and the text.
   void readElbow() {
     double length = 0, direction[3] = {};
     if (ZemNoteElbowlengthGet(note_, &length, direction) != 0 || !(length > 0)) return;
@@ -313,7 +315,8 @@ class NoteConverter {
                   elbow_.y, elbow_.z);
   }
 
-  // The text is on the far side of it.
+  // Returns the justification of a text with an elbow: the text is justified on the side at which
+  // the elbow meets it.
   char elbowSide() const {
     const bool isBehind = dot(dmdVector(frame_.xAxis), elbowDirection_) > 0;
     return isBehind != setup_.text.isMirrored ? 'r' : 'l';
@@ -412,14 +415,14 @@ class NoteConverter {
                                   : position_ + 0.5 * setup_.text.height * dmdVector(up);
     vec3::scale(along, setup_.text.width);
     vec3::scale(up, setup_.text.height);
-    constexpr double kAboveLetters = 0.2;  // of a cell
+    constexpr double kAboveLetters = 0.2;  // relative to the height of a cell
     start = start + kAboveLetters * dmdVector(up);
     double corner[3];
     start.store(corner);
     dtarnMarkupDrawText(job_, markup_, text, corner, along, up);
   }
 
-  // The axes are directions of length 1 in space or on the screen.
+  // Adds the text as a record. `along` and `up` are unit vectors, in the model or on the screen.
   void addTextRecord(const std::string& text, const dmdVector& at, const double along[3],
                      const double up[3], double angle, uint32_t anchor) {
     double point[3], axes[2][3], height = setup_.text.height;
@@ -455,7 +458,7 @@ class NoteConverter {
     return true;
   }
 
-  // From the first line to the last one of those that the host knows.
+  // Reads the corners of the text, from the first to the last line that the host knows.
   bool readEnvelope(Envelope* envelope) const {
     dmdVector corners[4];
     int first = 0, last = text_.lineCount - 1;
@@ -477,7 +480,8 @@ class NoteConverter {
     return true;
   }
 
-  // By column and row of the code, which count from the top left.
+  // Returns the point of the envelope for an anchor code. The codes count nine points in columns,
+  // from the top left.
   static dmdVector anchorPoint(const Envelope& e, uint32_t anchor) {
     const double right = 0.5 * ((anchor - 1) / 3), down = 0.5 * ((anchor - 1) % 3);
     const dmdVector top = e.topLeft + right * (e.topRight - e.topLeft);
@@ -485,15 +489,16 @@ class NoteConverter {
     return top + down * (bottom - top);
   }
 
-  // The top left corner of the strokes, which are as wide as our own font. They keep the edge where
-  // the text is justified, else the one towards its leaders.
+  // Returns the top left corner of a text that is drawn in our own font, which isn't as wide as the
+  // host's. The text keeps its edge on the side to which it is justified, or else on the side of
+  // its leaders.
   dmdVector startPoint(const Envelope& e, const std::string& text, const double along[3],
                        const double up[3]) const {
     const char side = setup_.text.horizontal;
     const bool isNearRight =
         squaredLength(e.topRight - position_) < squaredLength(e.topLeft - position_);
     const double share = side == 'c' ? 0.5 : side == 'r' || (!side && isNearRight) ? 1 : 0;
-    constexpr double kLineHeight = 0.8;  // of the lines before the first one that the host knows
+    constexpr double kLineHeight = 0.8;  // of the lines that the host doesn't know
     const double width = dtarnTextMeasure(text, setup_.text.width, setup_.text.height).width;
     return e.topLeft + share * (e.topRight - e.topLeft) - share * width * dmdVector(along) +
            kLineHeight * e.firstLine * setup_.text.height * dmdVector(up);
@@ -542,10 +547,10 @@ class NoteConverter {
   bool hasPlane_ = false;
   ZemPlaneFrame frame_ = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {0, 0, 0}};
   dtarnAnnotationSetup setup_;
-  dvfMarkup* markup_ = nullptr;  // until it belongs to the node
+  dvfMarkup* markup_ = nullptr;  // null once the node owns it
   dtarnNoteText text_;
 
-  dmdVector position_ = {0, 0, 0};  // on the screen as parts of its sides
+  dmdVector position_ = {0, 0, 0};  // for a note on the screen: relative to the screen's size
   bool hasScreenPosition_ = false;
   bool isOnItem_ = false;
   ZemSelection carrier_ = nullptr;
@@ -553,7 +558,7 @@ class NoteConverter {
   dmdVector normalLeader_ = {0, 0, 0};
   bool hasLeaders_ = false;
   bool hasElbow_ = false;
-  dmdVector elbow_ = {0, 0, 0};  // its end at the text
+  dmdVector elbow_ = {0, 0, 0};  // the end of the elbow at the text
   dmdVector elbowDirection_ = {0, 0, 0};
 };
 

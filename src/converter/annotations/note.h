@@ -5,9 +5,11 @@
 
 struct dtarnFile;
 
-// Converts one note of the current model, if it is due and wanted, into an annotation of the node.
+// Converts a note of the current model to an annotation of the model's node, if the recipe wants it
+// and it isn't deferred (item.h).
 void dtarnFileConvertNote(dtarnFile* job, const ZemModelitem* note);
 
-// The host's visits come here, and other converters that meet notes: finds the feature that the note
-// belongs to, and leaves out what isn't active or hidden. `job` is a dtarnFile. 0 to go on.
+// Finds the feature to which a note belongs and converts the note, unless it is inactive or hidden.
+// Serves as the action of a host visit; other converters call it, too. `job` is a dtarnFile.
+// Returns 0 to continue the visit.
 int dtarnFileConvertModelNote(const ZemModelitem* note, int status, void* job);

@@ -35,7 +35,8 @@ class Notes : public AnnotationTest {
 using Place = std::array<double, 3>;
 using Axes = std::array<Place, 3>;
 
-// Where a component's point is in its assembly: `axes` are where its x, y and z axis point.
+// Converts a point of a component to the coordinates of its assembly. `axes` are the directions of
+// the component's axes there.
 Place put(const Place& p, const Place& at, const Axes& axes) {
   Place result = at;
   for (int axis = 0; axis < 3; axis++) {
@@ -44,7 +45,7 @@ Place put(const Place& p, const Place& at, const Axes& axes) {
   return result;
 }
 
-// A note with a leader in a part, which lies mirrored in an assembly that lies turned in another.
+// The note has a leader. Its part is mirrored in an assembly, which is turned in another one.
 TEST_F(Notes, AreWhereTheHostShowsThem) {
   const Axes mirrored = {{{-1, 0, 0}, {0, 1, 0}, {0, 0, 1}}};
   const Axes turned = {{{0, 1, 0}, {0, 0, 1}, {1, 0, 0}}};
@@ -96,7 +97,7 @@ TEST_F(Notes, AreWhereTheHostShowsThem) {
     EXPECT_THAT(note.leaders[0].points, ElementsAre(point({10, 0, 0}), point({10, 12, 6})));
     EXPECT_EQ(note.leaders[0].id, "A11");
 
-    // Its head, three times as long as it is wide.
+    // The head of the leader is three times as long as it is wide.
     const double half = 0.0999 * 3.5 * 20 / 13, length = 6 * half;
     const Place foot = {10, 0, 0}, toText = {0, 12 / std::hypot(12, 6), 6 / std::hypot(12, 6)};
     const auto corner = [&](double side) {
@@ -112,7 +113,7 @@ TEST_F(Notes, AreWhereTheHostShowsThem) {
   }
 }
 
-// The point is that of the component's face, in the component.
+// The leader's point is given in the coordinates of the component that has the face.
 TEST_F(Notes, OfAnAssemblyPointIntoItsComponents) {
   part(R"("units": "mm")");
   model("sub.asm", R"({"components": [{"id": 7, "model": "part.prt", "at": [0, 0, 5]}]})");
@@ -158,7 +159,7 @@ TEST_F(Notes, AreAnchoredWhereTheyAreJustified) {
   }
 }
 
-// Its letters run backwards where those of another note would stand.
+// The letters of a mirrored note run backwards, in the place of ordinary ones.
 TEST_F(Notes, MayBeMirrored) {
   const struct {
     const char* justification;
@@ -248,7 +249,7 @@ TEST_F(Notes, HaveLeadersWithElbowsAndProjections) {
   EXPECT_THAT(left.texts[0].point, IsAt(-0.02, 0.00675, 0.01));
 }
 
-// For viewers that know no records of leaders and texts.
+// Old viewers don't know records of leaders and texts, so both are drawn as lines.
 TEST_F(Notes, AreLinesForOldViewers) {
   part(R"("planes": {"HIGH": {"id": 70, "origin": [0, 0, 10], "force": true}},
     "notes": [{"id": 1, "plane": "HIGH", "at": [20, 5, 10], "lines": ["HI", "H"],
@@ -291,7 +292,7 @@ TEST_F(Notes, AreLinesForOldViewers) {
   EXPECT_NEAR(low, 0.005 - 0.00175 - 0.00525, 0.0005);
 }
 
-// Its lines and triangles take the place of the text, on request or when the note shows a dimension.
+// The host's lines and triangles replace the text, on request or when the note shows a dimension.
 TEST_F(Notes, MayBeDrawnByTheHost) {
   const std::string space = R"("graphics": [{"points": [[20, 5, 0], [23, 5, 0]]},
                                             {"points": [[20, 5, 0], [23, 5, 0], [20, 9, 0]]}])";
@@ -324,7 +325,7 @@ TEST_F(Notes, MayBeDrawnByTheHost) {
   ASSERT_EQ(find("N3").lines.size(), 1);
   EXPECT_THAT(find("N3").lines[0].second, IsAt(0.023, 0.005, 0));
 
-  // From the note's place, in thousandths of the screen's width.
+  // Relative to the note's point, in thousandths of the screen's width.
   EXPECT_THAT(find("N2").point, IsAt(0.25, 0.5, 0));
   ASSERT_EQ(find("N2").lines.size(), 1);
   EXPECT_THAT(find("N2").lines[0].first, IsAt(0, 0, 0));
@@ -339,7 +340,7 @@ TEST_F(Notes, HaveTheTextsOfTheirRuns) {
     const char* name;
     const char* lines;
     const char* text;   // as a record, without the codes in front
-    const char* drawn;  // the same for viewers that need lines
+    const char* drawn;  // for viewers that need lines
   } cases[] = {
       {"plain", R"(["50% off"])", "50%% off", "50%% off"},
       {"empty", R"([""])", "", ""},

@@ -18,7 +18,7 @@
 
 namespace {
 
-constexpr size_t kMaxDepth = 15;  // of notes inside notes
+constexpr size_t kMaxDepth = 15;  // greatest depth of notes in notes
 constexpr char kNotShown[] = "***";
 
 constexpr uint32_t bit(int attribute) { return 1u << attribute; }
@@ -27,9 +27,9 @@ constexpr uint32_t kUnderlined = bit(ZEM_TEXT_UNDERLINED);
 constexpr uint32_t kJoined = bit(ZEM_TEXT_BOXED_WITH_NEXT);
 constexpr uint32_t kBoxed = bit(ZEM_TEXT_BOXED) | kJoined;
 
-// Where a run stands, for messages.
+// The position of a text run, for messages.
 struct Place {
-  int line;  // from 1, as `run`
+  int line;  // from 1, like `run`
   int run;
   int note;
 };
@@ -66,7 +66,7 @@ class Writer {
 
   std::string text;
   int32_t lineCount = 0;
-  int32_t runCount = 0;  // with those of notes inside this one
+  int32_t runCount = 0;  // including those of notes in this note
 
  private:
   bool writeLine(ZemTextLine line, Place place) {
@@ -85,7 +85,7 @@ class Writer {
       place.run = i + 1;
       const int before = runCount;
       if (!writeRun(runs.data[i], place)) return false;
-      i += runCount - before;  // the host lists those of a note inside this one, too
+      i += runCount - before;  // the host lists the runs of a note in this note, too
       runCount++;
     }
     if (asLines_ ? previous_ & kUnderlined : isUnderlined_) text += "%u";
@@ -118,7 +118,7 @@ class Writer {
     return mask;
   }
 
-  // Ends what the previous run had, and begins what this one has.
+  // Writes codes that end the attributes of the previous run and begin those of the current one.
   void writeChanges(uint32_t current) {
     uint32_t ended = previous_, started = current;
     const bool continuesBox = (previous_ & kJoined) && (current & kBoxed);
@@ -148,7 +148,8 @@ class Writer {
 
   // ---- What a run shows of another annotation
 
-  // False when the note can't be written. `isWritten` says whether the run is done.
+  // Writes the annotation whose text the run shows, if there is one. `isWritten` tells whether the
+  // run is complete then. Returns false when the whole note can't be written.
   bool writeCallout(ZemTextRun run, const Place& place, bool* isWritten) {
     int kind = 0;
     ZemModelitem item = {};
@@ -271,7 +272,7 @@ class Writer {
     const std::string font = dtarnNarrow(name);
     dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_DETAIL,
                "Font name ZemTextStyleFontGet [%s]\n", font.c_str());
-    // Braces end the code.
+    // A name with braces can't be in the code, which a brace ends.
     if (status == 0 && font != font_ && font.find_first_of("{}") == std::string::npos) {
       text += "%${" + font + "::" + font + "}";
     }
@@ -279,7 +280,7 @@ class Writer {
   }
 
   void setScreenHeight(ZemTextStyle style) {
-    constexpr double kStandardHeight = 10.60610;  // of texts on the screen that have none
+    constexpr double kStandardHeight = 10.60610;  // of screen texts without a height
     double height = 0;
     const int status = ZemTextStyleHeightGet(style, &height);
     if (status == ZEM_TK_GENERAL_ERROR) height = kStandardHeight;
@@ -288,13 +289,13 @@ class Writer {
 
   dtarnFile* const job_;
   dtarnTextProps* const props_;
-  std::vector<int32_t>* const path_;  // ids of the notes around this one, and its own
+  std::vector<int32_t>* const path_;  // ids of the notes around this note, and its own id
   const uint32_t drawType_;
   const dvfMarkup* const markup_;
   const bool asLines_;
 
   bool hasLines_ = false;
-  uint32_t previous_ = 0;  // attributes of the run before, in this line
+  uint32_t previous_ = 0;  // attributes of the previous run in this line
   bool isItalic_ = false, isBold_ = false, isUnderlined_ = false;
   std::string font_;
 };

@@ -31,7 +31,7 @@ constexpr struct {
     {ZEM_ITEM_EDGE_2, "E", false},   {ZEM_ITEM_EDGE_3, "E", false}, {ZEM_ITEM_EDGE_4, "E", false},
 };
 
-// Null for an item that can't be referred to.
+// Returns the letter for ids of this type, or null when items of the type can't be referred to.
 const char* letterOf(int32_t type, bool isOldForm) {
   const auto* kind = std::find_if(std::begin(kReferenceKinds), std::end(kReferenceKinds),
                                   [type](const auto& known) { return known.type == type; });
@@ -48,8 +48,8 @@ bool isAssembly(ZemMdl model) {
   return ZemMdlTypeGet(model, &type) == 0 && type == ZEM_MDL_ASSEMBLY;
 }
 
-// Faces and edges of an inherited model are those of the converted one, under other ids; datum
-// planes aren't.
+// Whether an item of an inherited model is also an item of the converted model, under another id.
+// That is so for faces and edges, but not for datum planes.
 bool isShared(const ZemModelitem& item) {
   if (item.type != ZEM_ITEM_SURFACE) return item.type == ZEM_ITEM_EDGE;
   ZemFeature feature = {};
@@ -77,7 +77,8 @@ std::string idOf(const dtarnFile* job, const ZemModelitem& item, const char* let
   return letter + std::to_string(id);
 }
 
-// Welds have a model of their own, but not in the output.
+// Whether the item belongs to the solid of a weld. The host has a model of its own for that, but
+// the output hasn't.
 bool isInWeldModel(const ZemModelitem& item) {
   if (item.type != ZEM_ITEM_SURFACE && item.type != ZEM_ITEM_EDGE) return false;
   ZemFeature feature = {};
@@ -100,7 +101,8 @@ std::string pathOf(const dtarnFile* job, ZemSelection selection) {
   return text;
 }
 
-// The item, or in the mode for little memory what is known of it without its model.
+// Gets the selected item. In the mode for minimum memory its model isn't loaded, so only the id and
+// the type are set.
 bool getItem(const dtarnFile* job, ZemSelection selection, ZemModelitem* item) {
   if (job->model->mode == DTARN_MODE_MINIMUM) {
     return ZemSelectionIdTypeGet(selection, &item->id, &item->type) == 0;
@@ -111,7 +113,8 @@ bool getItem(const dtarnFile* job, ZemSelection selection, ZemModelitem* item) {
   return false;
 }
 
-// Edges of a section belong to the assembly that is cut, whatever component they lie on.
+// Whether the selection is an edge of a cross section. Such an edge belongs to the assembly that is
+// cut, not to the component on which it lies.
 bool isSectionEdge(const dtarnFile* job, ZemSelection selection) {
   ZemModelitem item = {};
   return ZemSelectionModelitemGet(selection, &item) == 0 && isEdge(item.type) &&

@@ -1,4 +1,5 @@
-// What annotations speak of and point at: selections of the host as references of the output.
+// Converts selections of the host to references in the output. They tell what annotations refer to
+// and point at.
 #pragma once
 
 #include <cstdint>
@@ -9,34 +10,38 @@
 struct dtarnFile;
 struct dvfMarkup;
 
-// Adds what the selection names, in the form that the job's shape files have. `isLeader` marks what
-// a leader points at. `usesSection`: the annotation speaks of a cross section.
+// Adds a reference to the selected item to the markup, in the form of the job's shape files.
+// `isLeader` marks an item at which a leader points. `usesSection` means that the annotation refers
+// to a cross section.
 void dtarnFileMarkupAddReference(dtarnFile* job, dvfMarkup* markup, ZemSelection selection,
                                  bool isLeader, bool usesSection);
 
-// The same for references of the host, collections included. What can't be selected is reported and
-// left out.
+// Adds references for all items that the host's references name, including collections. Items that
+// can't be selected are reported and left out.
 void dtarnMarkUpAddAnnotationRef(dtarnFile* job, dvfMarkup* markup,
                                  const ZemAnnotationReference* references, int32_t count,
                                  bool isLeader, bool usesSection);
 
-// Those that name a single thing; others are reported and left out. They mark what the annotation
-// points at. `annotations` names its kind in messages.
+// Adds references for the single items among the host's references, and marks them as targets of
+// leaders. Collections are reported and left out. `annotations` names the kind of annotation in
+// messages.
 void dtarnMarkupAddSingleReferences(dtarnFile* job, dvfMarkup* markup,
                                     const ZemAnnotationReference* references, int32_t count,
                                     const char* annotations, bool usesSection);
 
-// For dvfMarkupLeaderSetReference. Both texts are empty for what can't be referred to.
+// A reference to an item, for dvfMarkupLeaderSetReference. `path` and `id` are empty when the item
+// can't be referred to.
 struct dtarnReferenceIds {
-  std::string path;       // "/40/7": to the component that holds the item; "" in the model itself
-  std::string id;         // "E42"
-  int32_t itemType = -1;  // ZEM_ITEM_...; -1 when the host can't say
+  std::string path;       // to the component with the item, such as "/40/7"; "" in the model itself
+  std::string id;         // such as "E42"
+  int32_t itemType = -1;  // ZEM_ITEM_...; -1 when the host can't tell
 };
 dtarnReferenceIds dtarnSelectionGetReferenceIds(dtarnFile* job, ZemSelection selection);
 
-// Where the selection is, in the coordinates of the model that is being converted. False, reported,
-// when the host doesn't know.
+// Gives the selected point in the coordinates of the model that is being converted. Returns false
+// after it has reported that the host doesn't know it.
 bool dtarnSelectionGetModelPoint(const dtarnFile* job, ZemSelection selection, double point[3]);
 
-// From the coordinates of the component that holds the selected item into the same ones.
+// Converts a point from the coordinates of the component with the selected item to those of the
+// model that is being converted.
 void dtarnSelectionLeaveComponent(const dtarnFile* job, ZemSelection selection, double point[3]);

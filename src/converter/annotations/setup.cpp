@@ -50,8 +50,9 @@ bool isPlanar(int planeType) {
          planeType != ZEM_PLANE_SCREEN;
 }
 
-// The classes of annotations that the recipe must want, for a planar annotation; 0 for a type that
-// annotations don't have. Those that float or stay on the screen are further up in the flags.
+// Returns the flags by which the recipe asks for planar annotations of a type, or 0 when
+// annotations don't have that type. The flags for annotations that float or are on the screen are
+// the same, shifted by 8 or 16 bits.
 uint32_t classOf(uint32_t markupType) {
   switch (markupType) {
     case DVF_MARKUP_NOTE:
@@ -75,7 +76,7 @@ uint32_t classOf(uint32_t markupType) {
 }
 
 bool isWanted(const dtarnFile* job, uint32_t markupType, int planeType) {
-  constexpr int kFloating = 8, kScreen = 16;  // bits further up
+  constexpr int kFloating = 8, kScreen = 16;  // shifts of the flags
   const uint32_t planar = classOf(markupType);
   if (planar == 0) {
     dpgError(1, 1, "Unexpected annotation type %d in dtarnFileSetupAnnotation\n", markupType);
@@ -93,7 +94,8 @@ int planeTypeOf(const ZemAnnotationPlane& plane) {
   return ZEM_PLANE_FIXED;
 }
 
-// A cross section shows it also when the model doesn't.
+// Whether the annotation is active. One that refers to a cross section counts as active, because
+// the section can show it.
 bool isActive(const ZemModelitem* annotation, const dtarnAnnotationElement& element,
               uint32_t markupType, bool usesSection) {
   if (usesSection || dtarnAnnotationIsActive(annotation, "dtarnFileSetupAnnotation") ||
@@ -142,19 +144,21 @@ void readStyle(const dtarnFile* job, ZemTextStyle style, int planeType, dtarnTex
 
 // ---- Layers
 
-// Adds the item's layers. False when they hide it and the job leaves out what is hidden.
+// Adds the layers of an item to the current attributes. Returns false when they hide the item,
+// unless the job converts hidden items.
 bool addLayers(dtarnFile* job, const ZemModelitem& item) {
   return dtarnFileLayerAttrAddItem(job, &item, item.id, item.type) || job->convInvisibleLayer;
 }
 
-// Those of an item and of what it belongs to.
+// Adds the layers of an annotation element and of the feature to which it belongs.
 bool addLayersOfOwners(dtarnFile* job, const ZemAnnotationElement& element) {
   ZemFeature feature = {};
   return addLayers(job, element) &&
          (ZemAnnotationelemFeatureGet(&element, &feature) != 0 || addLayers(job, feature));
 }
 
-// True for success. Without such a call the annotation is converted all the same.
+// Writes a monitor line about a failed host function. Returns true for success. A failure doesn't
+// keep the annotation from being converted.
 bool tellFailure(const char* function, int status) {
   if (status != 0) {
     dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_DETAIL, "%s Failed (err = %d)\n", function,
@@ -163,7 +167,8 @@ bool tellFailure(const char* function, int status) {
   return status == 0;
 }
 
-// A datum tag is hidden with what it is attached to.
+// Adds the layers of the item to which a datum tag is attached. The tag is hidden together with
+// that item.
 bool addLayersOfTagged(dtarnFile* job, const ZemModelitem* tag) {
   dtarnOwnedSelection selection;
   ZemModelitem item = {};
@@ -192,7 +197,7 @@ bool addLayersOfTagged(dtarnFile* job, const ZemModelitem* tag) {
          addLayers(job, feature);
 }
 
-// All that decide whether the annotation is shown.
+// Adds the layers of all items that decide whether the annotation is shown.
 bool addAllLayers(dtarnFile* job, uint32_t markupType, const ZemModelitem* annotation,
                   const dtarnAnnotationElement& element) {
   return addLayers(job, *annotation) &&
@@ -238,7 +243,7 @@ std::string annotationName(const ZemModelitem* annotation, const ZemAnnotationEl
   return name.empty() ? "Annotation Element " + std::to_string(element.id) : name;
 }
 
-// The feature's own name, else its default name "ROUND_EDGE" as "Round edge".
+// Returns the feature's own name, or else its default name, "ROUND_EDGE", in the form "Round edge".
 std::string featureLayerName(const ZemFeature& feature) {
   std::string name = nameOf(feature);
   if (!name.empty()) return name;
@@ -253,7 +258,7 @@ std::string featureLayerName(const ZemFeature& feature) {
   return name;
 }
 
-// What stands before the name in the annotation's own layer.
+// Returns the beginning of the name of the annotation's own layer.
 std::string layerPrefix(const dtarnModel* model) {
   constexpr size_t kMaxFeatures = 11;
   std::string prefix = "ksAnnotation_";
@@ -302,7 +307,7 @@ void addReferences(dtarnFile* job, dvfMarkup* markup, const ZemAnnotationElement
   dtarnMarkUpAddAnnotationRef(job, markup, references.data, references.count, false, usesSection);
 }
 
-// What the plane itself follows.
+// Adds a reference to the item that the annotation plane follows.
 void addPlaneReference(dtarnFile* job, dvfMarkup* markup, const ZemAnnotationPlane& plane,
                        bool usesSection) {
   int isFrozen = 0;
@@ -450,7 +455,7 @@ void dtarnMarkupSetNormal(dvfMarkup* markup, const double normal[3]) {
   lod->hasCentre = true;
 }
 
-// The height of texts that have none of their own.
+// Reads the height of texts that have no height of their own.
 int dtarnModelReadTextHeight(dtarnFile* job) {
   if (job->annotationFlags == 0) return 0;
   double& height = job->model->textHeight;

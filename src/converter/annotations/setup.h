@@ -1,4 +1,5 @@
-// The first step for annotations of all kinds: is it converted, and how does it look?
+// The first step for annotations of all kinds: decides whether the annotation is converted, and how
+// it looks.
 //
 //   dtarnAnnotationElement element;
 //   if (!dtarnAnnotationIsDue(job, tag, "Datum Tag")) return 0;
@@ -12,9 +13,11 @@
 //   dtarnMarkupSetIds(job->model, markup, "T", tag->id, element);  // before it is added
 //   dvfAssemblyAddAnnotation(job->file, job->model->node, markup);
 //
-// Who converts to the units and axes of the file: dtarnFileAddMarkupVertex for points of meshes, the
-// converter for the axes of texts in meshes (dvfFileScaleVector) and for all of a dvfMarkupText,
-// dvfAssemblyAddAnnotation for anchor, normal and leader records. Nobody for what is on the screen.
+// Points and directions have to be converted to the units and axes of the file.
+// dtarnFileAddMarkupVertex does that for points of meshes, and dvfAssemblyAddAnnotation for the
+// markup's point and normal and for leader records. The converters do it themselves for the axes of
+// texts in meshes (dvfFileScaleVector) and for all of a dvfMarkupText. Nothing on the screen is
+// converted.
 #pragma once
 
 #include <cstdint>
@@ -29,43 +32,48 @@ struct dtarnFile;
 struct dtarnModel;
 struct dvfMarkup;
 
-// The host's screen. Anchors on it are parts of these.
+// The size of the host's screen. The point of a markup on the screen is relative to it.
 constexpr double kScreenWidth = 1000, kScreenHeight = 843.75;
 
 struct dtarnAnnotationSetup {
   dtarnTextProps text;
-  bool forcesToPlane = false;  // what it points at is projected into its plane first
+  // Project the points at which leaders point into the annotation plane.
+  bool forcesToPlane = false;
 };
 
-// A new markup with its name, its layers, its feature's id and references to what its element speaks
-// of; the caller's until it is added. Null when the annotation isn't converted. `style` may be null.
-// A placement markup is made for kinds that the recipe switches off, too; it has no texts.
+// Makes the markup of an annotation, with its name, its layers, the id of its feature and
+// references to the items of its element. The caller owns it until it is added to the node. Returns
+// null when the annotation isn't converted. `style` may be null. A placement markup is made even
+// when the recipe doesn't want annotations of the kind, and has no texts.
 dvfMarkup* dtarnFileSetupAnnotation(dtarnFile* job, uint32_t markupType,
                                     const ZemModelitem* annotation, const ZemAnnotationPlane& plane,
                                     const dtarnAnnotationElement& element, ZemTextStyle style,
                                     dtarnAnnotationSetup* setup, bool isPlacement = false);
 
-// A floating annotation in the place of a markup whose plane the host doesn't know, with all that the
-// set-up gave it.
+// Replaces a markup whose plane the host doesn't know by a floating one, which takes over all that
+// dtarnFileSetupAnnotation has set.
 dvfMarkup* dtarnMarkupMakeFloating(dvfMarkup* markup);
 
-// Texts of the kind that the recipe wants as lines.
+// Whether the recipe wants the texts of this markup as lines.
 bool dtarnMarkupHasTextAsLines(const dtarnFile* job, const dvfMarkup* markup);
 
-// From an inherited model into the one that is converted. Does nothing for any other.
+// Converts a point or a direction from an inherited model to the model that is being converted.
+// Does nothing for any other model.
 void dtarnModelPlacePoint(const dtarnModel* model, double point[3]);
 void dtarnModelPlaceDirection(const dtarnModel* model, double direction[3]);
 
-// The plane's frame there, with axes of length 1. A status of the host.
+// Gives the plane in the coordinates of the model that is being converted, with unit vectors as
+// axes. Returns a status of the host.
 int dtarnAnnotationPlaneGetFrame(const dtarnModel* model, const ZemAnnotationPlane& plane,
                                  ZemPlaneFrame* frame);
 
-// Vertices for the meshes of markups: of a point in the units and axes of the model, and of one that
-// has those of the file or of the screen. Null for a point that isn't finite.
+// Adds a vertex for the mesh of a markup. dtarnFileAddMarkupVertex takes a point in the units and
+// axes of the model, dtarnFileAddMarkupVertexAsIs one in those of the file or the screen. Returns
+// null for a point that isn't finite.
 dotVertex* dtarnFileAddMarkupVertex(const dtarnFile* job, const double point[3]);
 dotVertex* dtarnFileAddMarkupVertexAsIs(const dtarnFile* job, const double point[3]);
 
-// Where the markup stands.
+// Sets the point at which the markup stands.
 void dtarnMarkupSetPoint(dvfMarkup* markup, const dmdVector& point);
 
 // Gives the markup's leaders the normal of its plane, by which their heads are drawn.

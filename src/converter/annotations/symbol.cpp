@@ -40,8 +40,8 @@ void scaleRows(double matrix[16], double factor) {
 // ---- The curve of a definition at which leaders end
 
 struct Rim {
-  int entity;          // its place among those that are still to come
-  double radius = -1;  // not known yet
+  int entity;          // number of entities that are visited before it
+  double radius = -1;  // -1: not known yet
 };
 
 int dtarnSymbolAttachRadiusAction(const ZemModelitem* definition, const ZemModelitem* entity, int,
@@ -60,7 +60,8 @@ int dtarnSymbolAttachRadiusAction(const ZemModelitem* definition, const ZemModel
   return 0;
 }
 
-// Below 0 when leaders end at the symbol's place.
+// Returns the radius of the curve at which leaders end. Returns a negative value when they end at
+// the symbol's point.
 double findRadius(const dtarnFile* job, const ZemModelitem* definition,
                   ZemDtlsymdefdata definitionData, ZemDtlsyminstdata data) {
   int attachType = 0;
@@ -146,7 +147,7 @@ class SymbolConverter {
     }
     const double radius = findRadius(job_, &definition, definitionData, data_);
     if (radius > 0) startOffset_ = radius * (isDatumTarget(symbol_) ? 1 : scaleOf(drawing.lines));
-    // The host's own drawing has the leaders in it, unless they are records.
+    // If the host has drawn the symbol, it has drawn the leaders, too, unless they are records.
     addLeaders(!isDrawn || dtarnFileHasLeaderRecords(job_));
     return true;
   }
@@ -183,7 +184,8 @@ class SymbolConverter {
     return true;
   }
 
-  // False when the parts of the definition have colours of their own.
+  // Sets the current appearance to the symbol's colour. Returns false when it has none, so the
+  // parts of the definition keep their own colours.
   bool takeColor() {
     ZemColor color = {};
     if (ZemDtlsyminstdataColorGet(data_, &color) != 0 || (color.method != 1 && color.method != 2)) {
@@ -193,7 +195,7 @@ class SymbolConverter {
     return true;
   }
 
-  // In metres, from the anchor.
+  // Sets the matrices of a symbol on the screen. They give metres from the symbol's anchor.
   void placeOnScreen(dtarnSymbolData* drawing) {
     constexpr double kScale = 0.8;
     double* notes = drawing->notes;
@@ -266,14 +268,14 @@ class SymbolConverter {
     monitorMatrix("Text Transform", drawing.notes);
   }
 
-  // The mean along the axes. A mirror has the same size.
+  // Returns the mean scale along the three axes. Mirroring doesn't change it.
   static double scaleOf(const double matrix[16]) {
     return (vec3::length(matrix) + vec3::length(matrix + 4) + vec3::length(matrix + 8)) / 3;
   }
 
   // ---- Leaders
 
-  // `isWhole`: else only what they point at.
+  // Without `isWhole`, only adds references to what the leaders point at.
   void addLeaders(bool isWhole) {
     dtarnHostArray<ZemDtlattach> leaders;
     const int status = ZemDtlsyminstdataLeadersCollect(data_, &leaders.data);
@@ -338,9 +340,10 @@ class SymbolConverter {
   const bool forcesToPlane_;
 
   bool usesSection_ = false;
-  dmdVector anchor_ = {0, 0, 0};  // on the screen as parts of its sides, once it is placed
+  // For a symbol on the screen, placeOnScreen makes it relative to the screen's size.
+  dmdVector anchor_ = {0, 0, 0};
   ZemPlaneFrame frame_ = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {0, 0, 0}};
-  double startOffset_ = 0;  // of the leaders, from the anchor
+  double startOffset_ = 0;  // distance of the leaders' ends from the anchor
 };
 
 void convert(dtarnFile* job, const ZemModelitem* symbol) {

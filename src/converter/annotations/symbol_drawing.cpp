@@ -44,7 +44,7 @@ constexpr std::string_view kNoteStart = "%1Fp";
 using ItemKey = std::pair<bool, int32_t>;  // whether it is a note, and its id
 ItemKey keyOf(const ZemModelitem& item) { return {item.type == ZEM_ITEM_NOTE, item.id}; }
 
-// What the members of some groups of the symbol's definition are.
+// Returns the members of the active or the inactive groups of the symbol's definition.
 std::set<ItemKey> itemsOf(const ZemModelitem* symbol, ZemSymbolGroups which) {
   std::set<ItemKey> found;
   dtarnHostArray<ZemModelitem> groups;
@@ -73,7 +73,7 @@ std::set<ItemKey> itemsOf(const ZemModelitem* symbol, ZemSymbolGroups which) {
   return found;
 }
 
-// Points of a definition are reported once for each job.
+// Points in symbol definitions aren't converted. That is reported once for each job.
 struct DroppedPoints {
   bool isReported = false;
 };
@@ -139,13 +139,13 @@ class Drawing {
     return dotLodGetGroup(lod, job_->file->context.appearance, DOT_VERTEX_PLAIN);
   }
 
-  // Null for a point that isn't finite.
+  // Returns null for a point that isn't finite.
   dotVertex* addVertex(const double point[3]) const {
     return isOnScreen_ ? dtarnFileAddMarkupVertexAsIs(job_, point)
                        : dtarnFileAddMarkupVertex(job_, point);
   }
 
-  // Empty when a point isn't finite.
+  // Returns an empty list when a point isn't finite.
   std::vector<dotVertex*> addVertices(int32_t count, const double (*points)[3],
                                       const double matrix[16]) const {
     std::vector<dotVertex*> vertices;
@@ -218,7 +218,8 @@ class Drawing {
       dpgWarning(1, "dtarnFileConvertZokCurve failed\n");
       return;
     }
-    // Limits for the length of its pieces are in the units of the file.
+    // The limits for the curve's pieces are in the units of the file, so the curve is converted to
+    // these and back.
     const double scale = isOnScreen_ ? 1 : job_->file->scale;
     double toFile[16], back[16];
     std::copy_n(symbol_.lines, 16, toFile);
@@ -234,9 +235,10 @@ class Drawing {
     drawPolyline(addVertices(count, points, back));
   }
 
-  // The job's limit suits the size of the model, beside which a symbol is small.
+  // Returns limits for tessellating a curve. Those of the job fit the size of the model, but a
+  // symbol is small beside that.
   dglSettings limitsFor(const dglCurve* curve) const {
-    constexpr double kShare = 0.001;  // of the curve's size: a circle has some 40 sides
+    constexpr double kShare = 0.001;  // relative to the curve's size: a circle gets some 40 sides
     double box[6];
     dglBoxClear(box);
     dglCurveGetBox(curve, DGL_BOX_EXACT, box);
@@ -288,7 +290,7 @@ class Drawing {
     return true;
   }
 
-  // False without a text.
+  // Returns false when the note has no text.
   bool readText(ZemDtlnotedata data, Note* note) {
     dtarnHostArray<ZemDtlnoteline> lines;
     const int status = ZemDtlnotedataLinesCollect(data, &lines.data);
@@ -344,14 +346,14 @@ class Drawing {
     if (closes) note->text += kCodeBoxClose;
   }
 
-  // "\SIZE\" stands for what the symbol says there.
+  // Replaces "\SIZE\" by the text that the symbol has for SIZE.
   std::string_view resolve(std::string_view text) const {
     if (text.size() < 2 || text.front() != '\\' || text.back() != '\\') return text;
     const auto found = symbol_.texts.find(std::string(text.substr(1, text.size() - 2)));
     return found == symbol_.texts.end() ? std::string_view() : found->second;
   }
 
-  // The note's place is at the lower edge of its first line.
+  // Draws a note. Its place is at the lower edge of its first line.
   void drawText(ZemDtlnotedata data, const Note& note) {
     constexpr double kSmallest = 0.01, kAboveLine = 0.85;
     const double height = (note.height > 0 ? note.height : kSmallest) * kPlanarTextFactor;
@@ -377,7 +379,7 @@ class Drawing {
     dtarnMarkupDrawText(job_, symbol_.markup, text, point, axes[0], axes[1]);
   }
 
-  // How much of the text stands before its place.
+  // Returns the share of the text's width that is to the left of its place.
   static double shareToTheLeft(ZemDtlnotedata data) {
     int horizontal = ZEM_DTLNOTE_LEFT, vertical = 0;
     if (ZemDtlnotedataJustifGet(data, &horizontal, &vertical) != 0) return 0;
@@ -432,7 +434,7 @@ void dtarnSymbolReadTexts(ZemDtlsyminstdata data, std::map<std::string, std::str
     }
     const std::string name = dtarnTextNarrow(prompt.data), text = dtarnTextNarrow(value.data);
     monitorColour("Got Vartext %d: [%s] = [%s]\n", i, name.c_str(), text.c_str());
-    // One that somebody has filled in counts more than what stands there at first.
+    // A text that somebody has entered replaces a placeholder.
     const auto isPlaceholder = [&name](const std::string& t) { return t == name || t == "TEXT"; };
     const auto [entry, isNew] = texts->emplace(name, text);
     if (isNew || !isPlaceholder(entry->second) || isPlaceholder(text)) continue;

@@ -106,8 +106,8 @@ TEST_F(Symbols, DrawWhatTheirDefinitionHolds) {
                  "texts": {"WHAT": "\u0001$\u0002"}}])";
   const Annotation symbol = symbolAlone(keys);
   EXPECT_THAT(symbol.triangles, SizeIs(2));
-  EXPECT_THAT(symbol.lines, SizeIs(2));       // without that of the other group
-  ASSERT_THAT(symbol.drawnTexts, SizeIs(1));  // nor its note
+  EXPECT_THAT(symbol.lines, SizeIs(2));       // without the line of the other group
+  ASSERT_THAT(symbol.drawnTexts, SizeIs(1));  // without the note of the other group
   EXPECT_EQ(symbol.drawnTexts[0].text, "%1Fp%[A%]\n%1SD#");
 
   part(keys);
@@ -116,7 +116,7 @@ TEST_F(Symbols, DrawWhatTheirDefinitionHolds) {
   EXPECT_EQ(messages_.find("Dropping"), messages_.rfind("Dropping"));
 }
 
-// Also each line for itself.
+// Each line of the note is justified separately.
 TEST_F(Symbols, EndTheirNotesWhereTheyAreJustified) {
   const Annotation symbol = symbolAlone(R"("definitions": {"ALL": {"id": 80, "height": 2,
       "notes": [{"id": 13, "height": 2, "justify": "right", "lines": ["one", "second"]}]}},
@@ -182,7 +182,7 @@ TEST_F(Symbols, StayOnTheScreen) {
   EXPECT_THAT(symbol.drawnTexts[0].point, IsAt(0.05, 0.85 * 0.01 * 20 / 13, 0));
 }
 
-// Targets go with the dimensions.
+// The recipe switches datum targets together with dimensions.
 TEST_F(Symbols, MayBeDatumTargets) {
   part(R"("definitions": {"A": {"id": 80, "height": 2}}, "symbols": [
     {"id": 1, "definition": "A", "plane": "BASE"},

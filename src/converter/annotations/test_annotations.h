@@ -1,4 +1,4 @@
-// For tests: conversions whose annotations can be looked at, as the writer of shape files gets them.
+// For tests: gives access to the converted annotations, as the writer of shape files gets them.
 //
 //   class Tags : public AnnotationTest {};
 //   TEST_F(Tags, ...) {
@@ -43,12 +43,12 @@ class AnnotationTest : public ConvertTest {
     Place point;
     struct Text {
       std::string text;
-      Place point, along, up;  // the directions from the point: a character's height long
+      Place point, along, up;  // `along`, `up`: as long as a character is high
       double height, angle;
       uint32_t anchor;
     };
     std::vector<Text> texts;       // records, oldest first
-    std::vector<Text> drawnTexts;  // those among the meshes. The directions are a character long
+    std::vector<Text> drawnTexts;  // texts in meshes; `along` and `up` are as long as a character
     struct Leader {
       std::vector<Place> points;
       int arrow;
@@ -97,7 +97,8 @@ class AnnotationTest : public ConvertTest {
     return ConvertTest::convert(name);
   }
 
-  // One annotation of a part as its converter leaves it: texts among its meshes are texts yet.
+  // Converts a single annotation of a part, and returns it as its converter leaves it. Texts in its
+  // meshes aren't strokes yet.
   static Annotation convertAlone(const std::string& text, ZemItemAction convert, int type, int id) {
     const PartJob part(text);
     dtarnModel* model = part->model;
@@ -117,7 +118,7 @@ class AnnotationTest : public ConvertTest {
     return found;
   }
 
-  // The first one with this id in the component.
+  // Returns the first annotation with this id in the component.
   static const Annotation& find(const std::string& id, const std::string& path = "") {
     static const Annotation none = {};
     for (const Annotation& annotation : annotations) {
@@ -133,9 +134,9 @@ class AnnotationTest : public ConvertTest {
     return all;
   }
 
-  // Each function of the host that `whole` needs and `without` doesn't fails at its first call there.
-  // Two annotations of a kind stand in `whole`: the second one, `id`, has to be as always, and the host
-  // gets everything back.
+  // Converts `whole` again and again. Each time, another one of the host functions that `whole`
+  // needs, and `without` doesn't, fails at its first call. `whole` has two annotations of a kind.
+  // The second one, `id`, must not change, and everything that the host hands out must be freed.
   void failEachFunction(const std::string& without, const std::string& whole,
                         const std::string& id) {
     const auto callsFor = [this](const std::string& text) {
@@ -282,9 +283,9 @@ class AnnotationTest : public ConvertTest {
     return 0;
   }
 
-  // ---- Into the coordinates of the top
+  // ---- From a part to the top assembly
 
-  using Matrices = std::vector<const double*>;  // nearest first
+  using Matrices = std::vector<const double*>;  // the nearest assembly first
 
   static void place(Place* point, const Matrices& matrices, bool isDirection = false) {
     for (const double* m : matrices) {

@@ -1,5 +1,5 @@
-// Codes of annotation texts that several converters write. mesh/dot/text/text_block.h tells what
-// all of them do.
+// The codes in annotation texts that several converters write. mesh/dot/text/text_block.h explains
+// all codes.
 #pragma once
 
 constexpr char kCodeStart[] = "%f%1Fp";  // in front of every text
@@ -7,12 +7,13 @@ constexpr char kCodeStart[] = "%f%1Fp";  // in front of every text
 constexpr char kCodeBoxOpen[] = "%[";
 constexpr char kCodeBoxClose[] = "%]";
 constexpr char kCodeBar[] = "%|";
-constexpr char kCodeRowsOpen[] = "%{";  // of boxes that stand one above the other
+constexpr char kCodeRowsOpen[] = "%{";  // around boxes that are one above the other
 constexpr char kCodeRowsClose[] = "%}";
 constexpr char kCodeNewLine[] = "%n";
 constexpr char kCodePercent[] = "%%";
 
-// One text above another at the full size of characters: upper, lower, end.
+// Put one text above another, in characters of full size: kCodeUpper, the upper text, kCodeLower,
+// the lower text, kCodeScriptEnd.
 constexpr char kCodeUpper[] = "%+%1C2";
 constexpr char kCodeLower[] = "%-";
 constexpr char kCodeScriptEnd[] = "%c%#";

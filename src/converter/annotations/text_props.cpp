@@ -22,7 +22,7 @@
 
 namespace {
 
-// The first four characters of the number, in every locale: "0.32".
+// Returns the first four characters of the number, such as "0.32", in every locale.
 std::string shortened(double number) {
   char text[32];
   const auto end = std::to_chars(text, std::end(text), number, std::chars_format::fixed, 6);

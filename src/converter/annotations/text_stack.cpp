@@ -44,7 +44,7 @@ double heightOf(const std::vector<dotText*>& texts) {
   return height;
 }
 
-// With its children.
+// Returns the height of all texts of the markup and its child annotations.
 double stackHeight(const dtarnFile* job, const dvfMarkup* markup) {
   double height = heightOf(textsOf(markup));
   const dpgAttrEntry* children = dpgAttrListGetAnnotationChild(&markup->attributes);

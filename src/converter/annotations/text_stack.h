@@ -4,7 +4,7 @@
 struct dtarnFile;
 struct dvfMarkup;
 
-// Brings the texts of `lower` up until only the texts of `upper` and of its child annotations fit in
-// between. They stay where they are when they are that near. Both markups lie on planes and belong to the
-// current model's node; nothing happens for others.
+// Moves the texts of `lower` up until only the texts of `upper` and its child annotations fit in
+// between. Does nothing when they are near enough already. Both markups must be planar and belong
+// to the current model's node, otherwise nothing happens.
 void dtarnMarkupTextStackBelow(const dtarnFile* job, const dvfMarkup* upper, dvfMarkup* lower);

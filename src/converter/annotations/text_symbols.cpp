@@ -15,7 +15,8 @@ namespace {
 constexpr char kSymbolsStart = 1, kSymbolsEnd = 2;
 constexpr char kSymbolByCode = 2;  // after "%1S"; four digits follow
 
-// From the host's symbol font to that of annotation texts. Both are ASCII.
+// Translates characters of the host's symbol font to those of the annotation texts' symbol font.
+// Both are ASCII.
 constexpr char kFont[][2] = {
     {'p', 'p'}, {'q', 'q'}, {'^', '^'}, {'`', '`'}, {'s', 's'}, {'m', 'm'}, {'n', 'n'},  {'c', 'c'},
     {'e', 'e'}, {'g', 'g'}, {'k', 'k'}, {'d', 'd'}, {'a', 'a'}, {'f', 'f'}, {'j', 'j'},  {'r', 'r'},
@@ -30,7 +31,7 @@ struct Character {
 };
 constexpr uint32_t kNoSymbol = 0x110000;  // beyond Unicode
 
-// The first character. Damaged ones are bytes by themselves.
+// Decodes the first character. In damaged text a single byte counts as a character.
 Character decode(std::string_view text) {
   const auto byte = [text](size_t i) { return static_cast<uint8_t>(text[i]); };
   if (byte(0) < 0x80) return {byte(0), 1};
@@ -46,7 +47,7 @@ Character decode(std::string_view text) {
   return {kNoSymbol, length};
 }
 
-// False when the character is none.
+// Writes the code for a Unicode symbol. Returns false when the character isn't one.
 bool writeUnicodeSymbol(uint32_t codePoint, std::string* output) {
   const int32_t code = dotTextGetSymbolCode(codePoint);
   if (code == 0) return false;
@@ -72,7 +73,7 @@ void writeOrdinary(std::string_view character, std::string* output) {
   }
 }
 
-// The next character, symbol or not.
+// Converts the next character, whether it is a symbol or not.
 void writeNext(std::string_view* text, std::string* output) {
   if (dtarnTextSymbolCharConvert(text, output)) return;
   const size_t length = decode(*text).length;
@@ -80,7 +81,8 @@ void writeNext(std::string_view* text, std::string* output) {
   text->remove_prefix(length);
 }
 
-// Calls write(&rest, &output) outside of the symbol font; it takes what it writes.
+// Converts a text. Characters in the symbol font are converted here. For others calls write(&rest,
+// &output), which removes from `rest` what it converts.
 template <class Write>
 std::string convert(std::string_view text, Write write) {
   std::string output;
@@ -123,7 +125,7 @@ void dtarnTextCharConvert(std::string_view* text, std::string* output) {
     dtarnSymbolWrite(static_cast<char>(character.codePoint), output);
     return;
   }
-  if (character.length != 2) return;  // the font has nothing there
+  if (character.length != 2) return;  // the font has no such character
   switch (character.codePoint) {
     case 149:
       return dtarnSymbolWrite('U', output);

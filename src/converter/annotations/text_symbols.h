@@ -1,32 +1,34 @@
-// Drawing symbols in texts from the host, rewritten for annotation texts (text_codes.h).
+// Converts drawing symbols in the host's texts to codes of annotation texts (text_codes.h).
 //
-// The host has two ways to write them: characters of its symbol font, between the characters 1 and
-// 2, and Unicode characters. Texts are UTF-8.
+// The host writes symbols in two ways: as characters of its symbol font, between a character 1 and
+// a character 2, and as Unicode characters. Texts are UTF-8.
 #pragma once
 
 #include <string>
 #include <string_view>
 
-// One character of the host's symbol font. One that it doesn't have is reported and stands for
-// itself.
+// Writes the code for a character of the host's symbol font. If the font doesn't have the
+// character, that is reported, and the character is written as it is.
 void dtarnSymbolWrite(char symbol, std::string* output);
 
-// Both kinds of symbols; line feeds become "%n".
+// Converts both kinds of symbols. A line feed becomes "%n".
 std::string dtarnTextConvertSymbolCodes(std::string_view text);
 
-// Unicode symbols only, from wide text: the rest is copied, whatever it means.
+// Converts wide text, but only Unicode symbols. Characters of the symbol font are copied like
+// ordinary ones.
 std::string dtarnWstringConvertSymbols(const char16_t* text);
 
-// The symbol font only.
+// Converts only characters of the symbol font.
 std::string dtarnNoteTextConvertSymbols(std::string_view text);
 
-// ---- For those who go through a text character by character. What was read leaves `text`.
+// ---- Functions that convert one character and remove it from `text`
 
-// The next character, as one of the symbol font.
+// Converts the next character as one of the host's symbol font.
 void dtarnTextCharConvert(std::string_view* text, std::string* output);
 
-// False, and nothing happens, when the next character is no Unicode symbol.
+// Converts the next character if it is a Unicode symbol. Otherwise returns false and changes
+// nothing.
 bool dtarnTextSymbolCharConvert(std::string_view* text, std::string* output);
 
-// Wide text from the host as valid UTF-8: halves of characters become U+FFFD.
+// Converts wide text from the host to valid UTF-8. Halves of surrogate pairs become U+FFFD.
 std::string dtarnTextNarrow(const char16_t* text);

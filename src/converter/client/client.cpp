@@ -28,7 +28,8 @@
 
 namespace {
 
-// What the host told at start-up. The table and the texts stay the host's.
+// Data that the host has passed at start-up. The function table and the C strings are owned by the
+// host.
 struct {
   int applicationId = -1;
   int language = -2;
@@ -45,8 +46,9 @@ char menuDir[ZEM_PATH_SIZE];
 char messageDir[ZEM_PATH_SIZE];
 char resourceDir[ZEM_PATH_SIZE];
 
-// Each call is reported to the toolkit, which is silent by default; the first one is also a
-// warning, as what the conversion misses then would be hard to explain.
+// Returns a host function, or null after a report if the host lacks it. The toolkit gets a report
+// on every call, but prints none by default. The first call also prints a warning, because the
+// missing part of the result would be hard to explain otherwise.
 void* requireHostFunction(const char* name) {
   assert(startUp.applicationId != -1);
   void* function = find_host_function(name);
@@ -57,7 +59,7 @@ void* requireHostFunction(const char* name) {
   return nullptr;
 }
 
-// A name that doesn't fit is cut.
+// Stores a path in a folder variable. A path that is too long is truncated.
 void setDir(char (&directory)[ZEM_PATH_SIZE], const std::string& path) {
   snprintf(directory, sizeof(directory), "%s", path.c_str());
 }
@@ -209,7 +211,7 @@ int runAdapter(int argument1, void* argument2, char16_t* message) {
   return status;
 }
 
-// A crash leaves "traceback.log" in the folder where the host was started.
+// Makes sure that a crash writes a "traceback.log" into the folder in which the host was started.
 void leaveTraceback() {
   InstallTraceHook();
   dvconCrashHook = [](int signal, void* info, void* context) {
@@ -243,7 +245,7 @@ ZEM_EXPORT int user_initialize_plus(int argument1, void* argument2, const char* 
   startUp.language = language;
 
   if (int status = takeTextMode()) return status;
-  dtarnUseFileOperations();  // a change of the text mode would take them away
+  dtarnUseFileOperations();  // must follow takeTextMode(), which may reset the toolkit's functions
   leaveTraceback();
   set_host_release(hostRelease, hostBuild);
   message[0] = 0;

@@ -22,8 +22,8 @@ extern "C" int user_initialize_plus(int argument1, void* argument2, const char* 
                                     const HostFunctionEntry* functions, int functionCount,
                                     int language);
 
-// The adapter behind the client, and a host of a few functions. Each notes its call and answers
-// what the test wants.
+// Replaces the converter's initialisation and the host. Each function records its call and returns
+// what the test has chosen.
 namespace {
 
 std::map<std::string, int> answers;
@@ -83,7 +83,7 @@ const HostFunctionEntry table[] = {
     entry(encoding, "ZemToolkitUnicodeencodingIsEnabled_v"),
     entry(resourcePath, "ZemUIResourcepathStore_v"),
     entry(passVersion, "zemdev_pass_version_info_v"),
-    // Known to the host only when a test says so.
+    // The host has these functions only if a test adds them.
     entry(createMenu, "zemmenu_create_plus"),
     entry(printMessage, "zemmsg_print_plus"),
 };
@@ -185,7 +185,7 @@ TEST(Client, AParentReadsNothingThatTheToolkitPrints) {
   testing::internal::CaptureStdout();
   testing::internal::CaptureStderr();
   dvconCommsPipeSet();
-  ZemHostStart();  // prints
+  ZemHostStart();  // prints a message, which must not get into the pipe
   dvconChildWrite("$DONE$", 6);
   dvconCommsClose();
   EXPECT_EQ(testing::internal::GetCapturedStdout(), "$DONE$");

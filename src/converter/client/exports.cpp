@@ -1,16 +1,17 @@
-// What is part of the shared library alone. exports.map lists all that leaves it.
+// Symbols that exist only in the shared library, not in test programs. exports.map lists everything
+// that the library exports.
 
 #include "toolkit/core/machine.h"
 #include "toolkit/streams/process.h"
 #include "toolkit/strings/charmode.h"
 
-// ---- The toolkit's data that others look up here: named, so that it is linked
+// ---- Data of the toolkit that other libraries look up here; the references make it linked
 
 [[gnu::used]] static const void* const kToolkitData[] = {
     &ZEM_MACHINE_TYPE, &ZEM_OS_TYPE, &btkEvent::CurrentKind, &btkProcess::StdStream,
     &btkMBStrFunc::mbsMode};
 
-// ---- Markers: functions that do nothing, whose names tell a host which releases this library needs
+// ---- Markers: empty functions whose names tell a host which releases this library needs
 
 #define MARKER(name) \
   extern "C" __attribute__((visibility("default"))) void name() {}

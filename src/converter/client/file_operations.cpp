@@ -8,7 +8,7 @@
 
 namespace {
 
-// Counts the calls inside each other: the cache's own work may open files too.
+// Counts nested calls: the folder cache may open files itself while it is told about a change.
 struct Depth {
   Depth() { depth++; }
   ~Depth() { depth--; }
@@ -23,7 +23,7 @@ Result changed(Result result, Path... paths) {
 
 bool copyFile(const char* from, const char* to, dtarnCopyProgress progress, void* data,
               const int* cancel, uint32_t onlyNew) {
-  constexpr uint32_t kGivenUp = 1235;  // of the system's errors
+  constexpr uint32_t kGivenUp = 1235;  // the Windows error for a cancelled request
   win::Status<int64_t> status = {};
   const auto isGivenUp = [&](int64_t copied) {
     return (cancel && *cancel) || (progress && progress(status.size, copied, data) != 0);
@@ -41,7 +41,7 @@ FILE* fopen_update_dir_cache(const char* path, const char* mode) {
   const Depth inside;
   FILE* file = win::fopen(path, mode);
   const bool reads = mode[0] == 'r' || mode[0] == 'R';
-  // The cache prints to this file: telling it would open the file again, for ever.
+  // The cache prints to this file, so telling it about the file would open it again and again.
   const bool isCacheOutput = Depth::depth > 1 && strcmp(path, "std.out") == 0;
   if (!reads && !isCacheOutput) dir_cache_invalidate_path(path);
   return file;
@@ -83,7 +83,8 @@ bool MoveFileA_update_dir_cache(const char* from, const char* to) {
 }
 bool MoveFileExA_update_dir_cache(const char* from, const char* to, uint32_t flags) {
   if (to) return changed(win::MoveFileExA(from, to, flags), from, to);
-  return changed(win::Fail(win::ERROR_NOT_SUPPORTED), from);  // "at the next start of the system"
+  // Null asks for a deletion at the next system start.
+  return changed(win::Fail(win::ERROR_NOT_SUPPORTED), from);
 }
 
 bool CopyFileA_update_dir_cache(const char* from, const char* to, bool onlyNew) {

@@ -1,5 +1,6 @@
-// File operations that keep the toolkit's folder listings true: it hears of each path that may have
-// changed. Arguments and results are those of the operations themselves (platform/win/crt.h, files.h).
+// File operations that tell the toolkit's folder cache which paths may have changed, so that its
+// listings remain correct. Arguments and results are those of the original operations in
+// platform/win/crt.h and files.h.
 #pragma once
 
 #include <cstdint>
@@ -7,7 +8,7 @@
 
 #include "platform/win/types.h"
 
-// Puts them in place of the built-in ones, so that all of the toolkit works with them.
+// Replaces the toolkit's file operations by these, so that the whole toolkit uses them.
 void dtarnUseFileOperations();
 
 FILE* fopen_update_dir_cache(const char* path, const char* mode);
@@ -27,8 +28,8 @@ bool MoveFileA_update_dir_cache(const char* from, const char* to);
 bool MoveFileExA_update_dir_cache(const char* from, const char* to, uint32_t flags);
 bool CopyFileA_update_dir_cache(const char* from, const char* to, bool onlyNew);
 
-// Hears of a copy before its first byte and behind its last one, with both sizes. Other than 0 gives
-// it up, and so does another value than 0 behind `cancel`.
+// Called before and after the copying, with the file's size and the number of copied bytes. If it
+// returns another value than 0, or if `*cancel` isn't 0, the copy is cancelled.
 using dtarnCopyProgress = int (*)(int64_t size, int64_t copied, void* data);
 bool CopyFileExA_update_dir_cache(const char* from, const char* to, dtarnCopyProgress progress,
                                   void* data, const int* cancel, uint32_t onlyNew);

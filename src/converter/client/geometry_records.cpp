@@ -11,7 +11,7 @@
 
 namespace {
 
-// False when a vector is missing.
+// Copies vectors. Returns false and copies nothing if one of the sources is null.
 bool copyVectors(std::initializer_list<std::pair<const double*, double*>> pairs) {
   for (const auto& [from, to] : pairs) {
     if (!from) return false;
@@ -20,7 +20,7 @@ bool copyVectors(std::initializer_list<std::pair<const double*, double*>> pairs)
   return true;
 }
 
-// `fill` is false when it misses something.
+// Creates a curve record. `fill` sets its data and returns false if an argument is missing.
 template <class Fill>
 ZemStatus make(int type, ZemCurvedata* curve, Fill fill) {
   if (!curve) return ZEM_TK_BAD_INPUTS;
@@ -52,7 +52,8 @@ bool generatesSurface(const ZemCurvedata* curve, bool mayBePoint) {
   }
 }
 
-// How many numbers, or curves, belong to a surface of this type; -1 when it hasn't any such things.
+// Return the number of values or of curves in the record of a surface type, or -1 if the type has
+// none.
 int valueCount(int type) {
   switch (type) {
     case ZEM_SURFACE_PLANE:
@@ -217,7 +218,7 @@ int ZemSurfacedataFromCurvesInit(int type, const ZemSurfaceFrame& frame, const Z
   ZemCurvedata* curves = surface->frame.curves;
   const int status1 = ZemCurvedataCopy(curve1, &curves[0]);
   const int status2 = isRuled ? ZemCurvedataCopy(curve2, &curves[1]) : ZEM_TK_NO_ERROR;
-  // One end of a ruled surface may be a point.
+  // One of the two curves of a ruled surface may be a point.
   const bool suits =
       generatesSurface(curve1, isRuled) &&
       (!isRuled || (generatesSurface(curve2, true) &&

@@ -1,10 +1,12 @@
-// The host's functions, as the converter calls them: ZemMdlTypeGet(model, &type).
+// Declares the host's functions in the form in which the converter calls them, such as
+// ZemMdlTypeGet(model, &type).
 //
-// Each stub looks its function up in the table that the host handed over at start-up, adds the
-// application id and answers what the host answers. A function that the host lacks is reported at
-// each call and answers ZEM_TK_GENERAL_ERROR, so callers treat every status but 0 as a failure.
+// Each function finds the host's function in the table that the host has passed at start-up, calls
+// it with the application id as an additional argument, and returns its status. If the host lacks
+// the function, that is reported and the result is ZEM_TK_GENERAL_ERROR, so callers must treat
+// every status except 0 as a failure.
 //
-// Start-up and the table: client.h. Functions that need no host (texts, values): records.h.
+// client.h explains the start-up. records.h declares functions that don't need the host.
 #pragma once
 
 #include "converter/client/records.h"
@@ -18,7 +20,7 @@
 // Asks the host to end this application; the host does so once the running callback has returned.
 void zem_term();
 
-// The functions for arrays take the address of any typed array variable.
+// These overloads accept the address of an array variable of any type.
 template <class T>
 int ZemArrayAlloc(int count, int growthStep, T** array) {
   return ZemArrayAlloc(count, static_cast<int>(sizeof(T)), growthStep,

@@ -1,12 +1,12 @@
-// An array that the host handed out, given back at the end of the scope.
+// Owns an array that the host has allocated, and frees it at the end of the scope.
 #pragma once
 
 #include "converter/client/host.h"
 
 template <class T>
 struct dtarnHostArray {
-  T* data = nullptr;  // what the host's function fills
-  int count = 0;      // after measure()
+  T* data = nullptr;  // pass its address to the host's function
+  int count = 0;      // set by measure()
 
   dtarnHostArray() = default;
   dtarnHostArray(const dtarnHostArray&) = delete;
@@ -15,6 +15,7 @@ struct dtarnHostArray {
     if (data) ZemArrayFree(&data);
   }
 
-  // False when the host can't say how long it is. Without an array there is nothing in it.
+  // Reads the length of the array. Returns false if the host fails. Without an array the length is
+  // 0.
   bool measure() { return !data || ZemArraySizeGet(data, &count) == 0; }
 };

@@ -1,4 +1,4 @@
-// Exact geometry that the host handed out, given back at the end of the scope:
+// Owns exact geometry that the host has allocated, and frees it at the end of the scope:
 //
 //   dtarnHostData<ZemGeomitemdata> data;
 //   if (ZemEdgeDataGet(edge, &data.record) == 0 && data.record) ...
@@ -12,7 +12,7 @@ inline void dtarnGiveBack(ZemSurfacedata* data) { ZemSurfacedataFree(data); }
 
 template <class T>
 struct dtarnHostData {
-  T* record = nullptr;  // what the host's function fills
+  T* record = nullptr;  // pass its address to the host's function
 
   dtarnHostData() = default;
   dtarnHostData(const dtarnHostData&) = delete;

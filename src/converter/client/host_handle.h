@@ -1,14 +1,15 @@
-// A handle that the host gave, given back at the end of the scope. Arrays: client/host_array.h.
+// Owns a handle or object of the host and releases it at the end of the scope. For arrays see
+// client/host_array.h.
 #pragma once
 
 #include <type_traits>
 
 #include "converter/client/host.h"
 
-// `release` takes the handle or its address.
+// `release` is the host's function that releases the handle. It takes the handle or its address.
 template <class T, auto release>
 struct dtarnHostHandle {
-  T data = nullptr;  // what the host's function fills
+  T data = nullptr;  // pass its address to the host's function
 
   dtarnHostHandle() = default;
   dtarnHostHandle(const dtarnHostHandle&) = delete;
@@ -23,17 +24,19 @@ struct dtarnHostHandle {
   }
 };
 
-// Not for selections that a placement, an attachment or a leader names: they stay with it.
+// Don't use this for selections that belong to a placement, an attachment or a leader: these are
+// released with their owner.
 using dtarnOwnedSelection = dtarnHostHandle<ZemSelection, ZemSelectionFree>;
 using dtarnOwnedTextStyle = dtarnHostHandle<ZemTextStyle, ZemTextStyleFree>;
 using dtarnOwnedPlacement = dtarnHostHandle<ZemNotePlacement, ZemNoteAttachRelease>;
 using dtarnOwnedAttachment = dtarnHostHandle<ZemDtlattach, ZemDtlattachFree>;
 using dtarnOwnedText = dtarnHostHandle<char16_t*, ZemWstringFree>;
 
-// An array of selections, which goes back as a whole.
+// Owns an array of selections, which is released as a whole.
 struct dtarnOwnedSelections : dtarnHostHandle<ZemSelection*, ZemSelectionarrayFree> {
-  int count = 0;  // after measure()
+  int count = 0;  // set by measure()
 
-  // False when the host can't say how long it is. Without an array there is nothing in it.
+  // Reads the length of the array. Returns false if the host fails. Without an array the length is
+  // 0.
   bool measure() { return !data || ZemArraySizeGet(data, &count) == 0; }
 };

@@ -1,4 +1,5 @@
-// The library as its host sees it: what it exports, and what loading it leaves behind.
+// Tests the shared library from outside: its exported symbols, and that loading and unloading it
+// leaves no memory behind.
 
 #include <dlfcn.h>
 #include <gtest/gtest.h>
@@ -49,7 +50,8 @@ TEST(Library, CanBeLoadedAgainAndAgain) {
   const size_t before = heapInUse();
   constexpr int kTimes = 8;
   for (int i = 0; i < kTimes; i++) loadAndUnload();
-  // The system keeps up to 2 kB of a sanitized library. Blocks of ours that are lost, the leak sanitizer tells.
+  // The system keeps up to 2 kB for each load of a sanitized library. The leak sanitizer reports
+  // lost blocks of the library itself.
   EXPECT_LT(heapInUse(), before + kTimes * 3000);
 }
 

@@ -9,7 +9,8 @@
 
 namespace {
 
-// `Function` takes the application id first.
+// Calls the host's function `name` with the application id as its first argument. `Function` is its
+// type.
 template <class Function, class... T>
 int callHost(const char* name, T... arguments) {
   void* function = find_host_function(name);
@@ -27,7 +28,8 @@ int callMenu(const char* function, const char* name, void* data) {
   return callHost<int(int, const char*, const char*, void*)>(function, name, get_menu_dir(), data);
 }
 
-// The host takes as many as the text needs.
+// Calls a message function. Unused arguments are null; the host reads only as many as the message
+// needs.
 int callMessage(const char* function, std::initializer_list<const void*> arguments) {
   using Text = const void*;
   constexpr size_t kMost = 13;

@@ -1,20 +1,21 @@
-// What the host's toolkit lets every application carry besides the functions of host.h: the older menu
-// and message interface, and entries that this application refuses with a line of output.
+// Older functions that the host's toolkit expects in every application: an earlier interface for
+// menus and messages, and entry points that this application doesn't support.
 #pragma once
 
 #include <initializer_list>
 
-// ---- Answer the host's status, ZEM_TK_GENERAL_ERROR when it lacks the function
+// ---- Return the host's status, or ZEM_TK_GENERAL_ERROR if the host lacks the function
 
 int zemmenu_create(const char* name, void* data);
 int zemmenu_expand(const char* name, void* data);
 
-// A message file, a key and what its text takes, at most 12 things; for the second one at most 13, the
-// buffer first.
+// Print a message to the screen or into a buffer. The arguments are the message file, the key of
+// the message and the values for its text, at most 12 altogether. For zemmsg_sprint the buffer
+// comes first, so there may be 13.
 int zemmsg_print(std::initializer_list<const void*> arguments);
 int zemmsg_sprint(std::initializer_list<const void*> arguments);
 
-// ---- Refused
+// ---- Not supported: each prints a message
 
 int zemdev_main();
 int zemdev_start_zemhost();

@@ -33,7 +33,7 @@ ZemStatus getEnds(const ZemCurvedata* curve, int type, double end1[3], double en
   return ZEM_TK_NO_ERROR;
 }
 
-// The number is `missing` without data.
+// Reads a number from `data`. If `data` is null, stores `missing` and returns ZEM_TK_BAD_INPUTS.
 ZemStatus getNumber(const ZemSimprepdata* data, int32_t ZemSimprepdata::*field, int missing,
                     int* number) {
   if (!number) return ZEM_TK_BAD_INPUTS;

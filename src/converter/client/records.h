@@ -1,22 +1,25 @@
-// Functions of the host interface that the plug-in answers itself: wide text, parameter values,
-// representation items and curve data. They work on the caller's records, allocate nothing and
-// answer a ZemStatus; ZEM_TK_BAD_INPUTS for a null record or output that they need.
+// Functions of the host interface that work without calling the host: UTF-16 text, parameter
+// values, items of simplified representations, and curve data. They use the caller's records,
+// allocate no memory and return a ZemStatus. It is ZEM_TK_BAD_INPUTS if a required record or output
+// is null.
 #pragma once
 
 #include "host/interface/zem.h"
 
 // ---- Text
 
-// UTF-8 to UTF-16 and back. The destination is answered, or null when an argument is null. It must
-// have room for the whole text: plat::ToUtf8 and plat::ToUtf16 (platform/plat/text.h) need no such
-// promise.
+// Convert between UTF-8 and UTF-16. They return the destination, or null if an argument is null.
+// The destination must be large enough for the whole text; plat::ToUtf8 and plat::ToUtf16
+// (platform/plat/text.h) don't have this restriction.
 char16_t* ZemStringToWstring(char16_t* destination, const char* source);
 char* ZemWstringToString(char* destination, const char16_t* source);
 
 int ZemWstringLengthGet(const char16_t* text, int* length);
-// Compares `count` characters, or all for -1. The result is below, equal to or above 0.
+// Compares the first `count` characters, or the whole texts if `count` is -1. `result` is negative,
+// 0 or positive.
 int ZemWstringCompare(const char16_t* a, const char16_t* b, int count, int* result);
-// Copies or appends `count` characters, or all for -1; more than the source has are refused.
+// Copy or append the first `count` characters, or the whole text if `count` is -1. They fail if
+// `count` exceeds the length of the source.
 int ZemWstringCopy(const char16_t* source, char16_t* destination, int count);
 int ZemWstringConcatenate(const char16_t* source, char16_t* destination, int count);
 int ZemWstringToUpper(const char16_t* source, char16_t* destination);
@@ -24,21 +27,22 @@ int ZemWstringToLower(const char16_t* source, char16_t* destination);
 
 // ---- Parameter values
 
-// `data` points at a double, wide text, int32_t, int16_t (boolean) or int32_t (note id), by the
-// type.
+// `data` points to a value whose type depends on `type`: double, UTF-16 text, int32_t, int16_t
+// (boolean) or int32_t (id of a note).
 int ZemParamvalueSet(ZemParamvalue* value, const void* data, int type);
-// ZEM_TK_BAD_INPUTS when the value is of another type. Wide text needs room for ZEM_LINE_SIZE
-// characters.
+// Copies a value to `data`. Returns ZEM_TK_BAD_INPUTS if the value has another type. For a text
+// `data` must have room for ZEM_LINE_SIZE characters.
 int ZemParamvalueValueGet(const ZemParamvalue* value, int type, void* data);
 int ZemParamvalueTypeGet(const ZemParamvalue* value, int* type);
 bool ZemParamvalueTypeIsValid(int type);
 
 // ---- Simplified representations
 
-// `data` is 128 bytes or null.
+// `data` points to 128 bytes or is null.
 int ZemSimprepActionInit(int type, const void* data, ZemSimprepAction* action);
-// An item names a component by `ids` (a table of 25, of which `pathLength` count), or with the
-// length -1 a thing by `itemId`.
+// Fills an item that refers to a component by its path, or to another item by `itemId` if
+// `pathLength` is -1. `ids` must be an array of 25 elements, of which the first `pathLength` are
+// used.
 int ZemSimprepdataitemInit(const int* ids, int pathLength, int itemId,
                            const ZemSimprepAction* action, ZemSimprepdataItem* item);
 int ZemSimprepdataNameGet(const ZemSimprepdata* data, char16_t* name);
@@ -52,7 +56,7 @@ int ZemSimprepdataitemsVisit(const ZemSimprepdata* data, ZemSimprepdataItemFilte
 
 // ---- Curve data
 
-// The getters answer ZEM_TK_INVALID_TYPE for a curve of another kind and skip null outputs.
+// The getters return ZEM_TK_INVALID_TYPE for a curve of another type, and ignore null outputs.
 
 int ZemCurvedataTypeGet(const ZemCurvedata* curve, int* type);
 int ZemPointdataGet(const ZemCurvedata* curve, double point[3]);

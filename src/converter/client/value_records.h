@@ -1,6 +1,6 @@
-// Plain records of the host interface that only carry values, and what fills and reads them without the
-// host (records.h). ZEM_TK_BAD_INPUTS for a null record or anything else that they need; the getters
-// skip null outputs.
+// Simple records of the host interface that only contain values, and functions that fill and read
+// them without calling the host (see records.h). They return ZEM_TK_BAD_INPUTS if the record or a
+// required argument is null. The getters ignore null outputs.
 #pragma once
 
 #include <cstring>
@@ -12,7 +12,7 @@
 
 // ---- Records whose members are copied in and out
 
-// Makes both functions of such a record. Members that aren't named keep what they hold.
+// Provides the functions that fill and read a record. Members that aren't listed are unchanged.
 template <class Record, auto... Members>
 struct zemFields {
   template <auto Member>
@@ -56,7 +56,7 @@ using zemNumberedcurveFields =
 constexpr auto* ZemNumberedcurveInit = zemNumberedcurveFields::init;
 constexpr auto* ZemNumberedcurveGet = zemNumberedcurveFields::get;
 
-// Any record as a whole.
+// Copies a whole record of any type.
 template <class Record>
 int ZemRecordCopy(const Record* from, Record* to) {
   if (!from || !to) return ZEM_TK_BAD_INPUTS;
@@ -64,12 +64,13 @@ int ZemRecordCopy(const Record* from, Record* to) {
   return ZEM_TK_NO_ERROR;
 }
 
-// The kind, which most records begin with, and the 8 bytes behind the first 8.
+// Read or set the kind of a record, which is the first member of most records, or read the 8 bytes
+// that start at offset 8.
 int ZemRecordKindGet(const void* record, int32_t* kind);
 int ZemRecordKindSet(void* record, int32_t kind);
 int ZemRecordValueGet(const void* record, uint64_t* value);
 
-// Zeros for a null source.
+// Copies a vector. A null source is copied as zeros.
 int ZemVectorCopy(const double from[3], double to[3]);
 
 // ---- Values with a kind
@@ -91,16 +92,16 @@ struct ZemTaggedvalue {
   };
 };
 
-// Without a value the source is only checked.
+// Stores `size` bytes in a value. If `value` is null, the source is only checked.
 int ZemTaggedvalueSet(int kind, const void* source, size_t size, ZemTaggedvalue* value);
-// Longer text than fits is refused.
+// Stores a text. Fails if it is too long.
 int ZemTaggedvalueTextInit(const char16_t* text, ZemTaggedvalue* value);
 int ZemTaggedvalueWordInit(const void* word, ZemTaggedvalue* value);
 int ZemTaggedvalueVectorInit(const double vector[3], ZemTaggedvalue* value);
 int ZemTaggedvalueBlockInit(const void* block, ZemTaggedvalue* value);
 
 struct ZemShortvalue {
-  int32_t kind;  // 0 for 4 bytes, 1 for 16
+  int32_t kind;  // 0 if `data` has 4 bytes, 1 if it has 16
   uint8_t data[16];
 };
 
@@ -114,7 +115,7 @@ struct ZemNamedvalue {
   uint8_t value[16];
 };
 
-// `values` is a host array. ZEM_TK_E_NOT_FOUND when none has the name.
+// Finds a value by name in an array of the host. Returns ZEM_TK_E_NOT_FOUND if there is none.
 int ZemNamedvalueFind(const ZemNamedvalue* values, const char16_t* name, void* value);
 
 struct ZemNamedcurve {
@@ -124,7 +125,8 @@ struct ZemNamedcurve {
   ZemCurvedata curve;
 };
 
-// Another item type is refused, but the name and the curve are copied.
+// Fills the record of a named curve. For an unsupported item type the function fails, but name and
+// curve are copied nevertheless.
 int ZemNamedcurveInit(int kind, int itemType, const char16_t* name, const ZemCurvedata* curve,
                       ZemNamedcurve* named);
 constexpr auto* ZemNamedcurveGet =
@@ -139,15 +141,15 @@ struct ZemItemrecord {
   int32_t number;
   uint8_t details[2848];
   int32_t id;
-  btkRecordStamp extension;  // holds the id once more
+  btkRecordStamp extension;  // contains a copy of the id
   uint8_t reserved[96];
 };
 
-// Whether new records get their extension; not at first.
+// Whether ZemItemrecordInit also fills `extension`. Off by default.
 void ZemExtendedidsSet(int32_t isOn);
 int32_t ZemExtendedidsGet();
 
-// `details` may be null.
+// Fills the record of an item. `details` may be null.
 int ZemItemrecordInit(int kind, const uint64_t first[2], const uint64_t second[2], int number,
                       const void* details, int id, ZemItemrecord* item);
 int ZemItemrecordGet(const ZemItemrecord* item, int* kind, uint64_t first[2], uint64_t second[2],

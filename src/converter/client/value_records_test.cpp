@@ -17,7 +17,7 @@
 
 namespace {
 
-std::string invalidated;  // paths that the folder cache heard of, each with a blank
+std::string invalidated;  // paths that were reported to the folder cache, each followed by a blank
 std::function<void()> whileInvalidating;
 
 constexpr char kText[] = "Mä😀";
@@ -119,7 +119,7 @@ TEST(FileOperations, TellTheFolderCacheOfChangesOnly) {
     if (file) fclose(file);
     return file != nullptr;
   };
-  // What is in the file; "-1" when it can't be opened.
+  // Opens a file and returns its contents, or "-1" if it can't be opened.
   const auto openAs = [&](const char* path, uint32_t creation) {
     const win::Handle file = CreateFileA_update_dir_cache(path, win::FILE_READ | win::FILE_WRITE,
                                                           win::FILE_ALONE, creation, 0);
@@ -182,7 +182,7 @@ TEST(FileOperations, TellTheFolderCacheOfChangesOnly) {
   }
 
   invalidated.clear();
-  dtarnUseFileOperations();  // now the toolkit's own calls tell it, too
+  dtarnUseFileOperations();  // from now on the toolkit's own calls report changes, too
   EXPECT_EQ(btk_fclose(btk_fopen("i", "w")), 0);
   EXPECT_TRUE(btk_CopyFileExA("i", "j", 1));
   EXPECT_FALSE(btk_CopyFileExA("i", "j", 1));
@@ -194,7 +194,7 @@ TEST(FileOperations, TellTheFolderCacheOfChangesOnly) {
 
 }  // namespace
 
-// In place of the toolkit's.
+// Replaces the toolkit's function.
 void dir_cache_invalidate_path(const char* path) {
   invalidated += std::string(path) + ' ';
   if (const auto inside = std::exchange(whileInvalidating, nullptr)) inside();

@@ -1,4 +1,4 @@
-// What an action of the host's visits answers for its work:
+// Computes the return value of a visit action, which the host calls for each visited item:
 //
 //   int weldAction(const ZemFeature* feature, int, void* data) {
 //     return dtarnVisitAnswer([=] { convertWeld(static_cast<dtarnFile*>(data), feature); });
@@ -9,7 +9,8 @@
 
 #include "foundation/dpg/guard.h"
 
-// 0 to go on. -1, which ends the visit, when the work throws or answers false.
+// Runs `work` and returns 0, so the visit goes on. Returns -1, which ends the visit, if `work`
+// throws an exception or returns false.
 template <class Work>
 int dtarnVisitAnswer(const Work& work) {
   return dpgGuard(-1, [&work] {

@@ -1,4 +1,5 @@
-// A server's worker makes documents of other CAD systems from models, and models from these.
+// Tests a server's worker that converts models to documents of other CAD systems, and such
+// documents to models.
 
 #include "converter/test_host.h"
 
@@ -26,7 +27,7 @@ class Documents : public HostRun {
         conflicts + R"(}}}, "imports": {"gear.CATPart": "wedge.prt"})" + settings + "}");
   }
 
-  // The worker's answers to a job that turns `name` from one type into another.
+  // Runs a job that converts `name` from one type to another. Returns the worker's output.
   std::string convert(const std::string& name, const std::string& from, const std::string& to,
                       const std::string& more = "") {
     folder_.write("job.xml",
@@ -53,7 +54,7 @@ TEST_F(Documents, AreMadeFromModels) {
   EXPECT_EQ(called("ZemServerObjectsCheckin").size(), 1u);
 }
 
-// Parts whose files are linked have requests of their own.
+// With these settings parts are converted by requests of their own, which must not make documents.
 TEST_F(Documents, AreMadeOfTheProductAlone) {
   for (const char* setting : {"outputLink 1", "conversionMode 2"}) {
     SCOPED_TRACE(setting);

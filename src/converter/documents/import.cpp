@@ -53,7 +53,7 @@ bool findDocument(const std::string& name, dtarnOwnedText* url) {
 
 // ---- Documents without content
 
-// The host's status, or 1 after a report.
+// Returned instead of the host's status if the error has already been reported.
 constexpr int kReported = 1;
 
 int exportDummy(const dtarnFile* job, const char16_t* url, char16_t* dummy) {
@@ -120,7 +120,8 @@ std::u16string importProfile() {
               : u"";
 }
 
-// The host's status; 0 without a model is a failure too.
+// Imports the model. Returns the host's status or kReported. A status of 0 without a model is also
+// a failure.
 int importModel(dtarnFile* job, const std::string& name, const char16_t* url) {
   dtarnModel* model = job->model;
   const int kind = importKind(name);

@@ -35,7 +35,7 @@ bool exportFormats(dtarnFile* job) {
   return areMade;
 }
 
-// What the host makes of the model.
+// The format into which the host converts the model.
 struct Target {
   int format;
   const char* extension;
@@ -55,7 +55,7 @@ bool chooseTarget(const dtarnModel* model, Target* target) {
   }
 }
 
-// "hdws://ALIAS/WORKSPACE/NAME"
+// Returns the path of a document in the workspace: "hdws://ALIAS/WORKSPACE/NAME".
 std::string workspacePath(const std::string& name) {
   const std::string marker = ":hdws:";
   const std::string& aliased = dtarnAliasedWorkspaceGet();
@@ -68,7 +68,8 @@ std::string workspacePath(const std::string& name) {
 using Representation =
     dtarnHostHandle<ZemOutputBrepRepresentation, ZemOutputBrepRepresentationFree>;
 
-// Graphics documents take the faces of solids and quilts. False where the host doesn't know them.
+// For graphics documents, chooses the faces of solids and quilts as content. Returns false for
+// other formats, or if the host doesn't support this choice.
 bool chooseFaces(int format, Representation* made) {
   if (format != ZEM_3D_CGR) return false;
   int status = ZemOutputBrepRepresentationAlloc(&made->data);
@@ -98,7 +99,7 @@ int chooseConfiguration(const dtarnFile* job, int format) {
   return status == 0 && supported ? wanted : ZEM_ASSEMBLY_FLAT;
 }
 
-// The host's status.
+// Writes the document. Returns the host's status.
 int write(const dtarnFile* job, const Target& target, const std::string& path) {
   const std::u16string name = dtarnWide(path.c_str());
   if (job->useDefExportProfile) {

@@ -1,7 +1,7 @@
-// Inside the documents: makes one of the loaded model, or files in other formats when the request wants
-// those ("alternate" content).
+// Inside the documents: makes a document from the loaded model, or files in other formats if the
+// request asks for "alternate" content.
 #pragma once
 
 struct dtarnFile;
 
-int dtarnMixedCadPublish(dtarnFile* job);  // 0 or -1 (reported)
+int dtarnMixedCadPublish(dtarnFile* job);  // 0, or -1 after an error report

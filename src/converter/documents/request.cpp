@@ -17,7 +17,7 @@
 
 namespace {
 
-// Documents with graphics alone, where the recipe prefers them.
+// Uses documents that contain only graphics if the recipe prefers them.
 void chooseGraphics(const dregNode* recipe) {
   if (drcpFileGetInteger(recipe, "convToCGR", 0) == 0) return;
   if (dvconInputTypeGet() == DVCON_CONTENT_FOREIGN) {
@@ -50,7 +50,8 @@ void prepare(dtarnFile* job, const dregNode* recipe) {
   dtarnState.displayState = -1;
 }
 
-// What is left becomes viewable files, and so do the models that the job's own one asks for.
+// Lets the job go on with the conversion to viewable files. The content types are reset, so that
+// requests for the model's components make viewable files, too.
 dtarnDocumentResult goOn(const dtarnFile* job) {
   if (job->model->model) {
     dvconInputTypeSet(DVCON_CONTENT_NONE);

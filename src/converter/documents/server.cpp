@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr size_t kMessageBytes = 4096;  // what doesn't fit is left out
+constexpr size_t kMessageBytes = 4096;  // sources that don't fit are left out
 
 std::string errorText(int32_t code) {
   static const char* const texts[] = {

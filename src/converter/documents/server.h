@@ -1,4 +1,4 @@
-// Inside the documents: messages to the server, and the workspace's check-in.
+// Inside the documents: sends messages to the server and checks in the workspace.
 #pragma once
 
 #include <cstdint>
@@ -6,16 +6,16 @@
 
 struct dtarnFile;
 
-// TEXT for the log, and the line "$MSG$ TEXT" for the server.
+// Prints a text to the log and sends it to the server as the line "$MSG$ TEXT".
 void dtarnServerTell(const std::string& text);
 
-// "NONE", "LUMO", "CATIAV5" or "CGR".
+// Returns the name of a content type: "NONE", "LUMO", "CATIAV5" or "CGR".
 const char* dtarnContentName(int32_t type);
 
-// The request has failed as a whole: always false. `message` goes into the report.
+// Marks the whole request as failed and reports `message`. Always returns false.
 bool dtarnDocumentFail(const std::string& message = "ZRL Creation Failed\n");
 
-// What the request wants to see go wrong, for tests of servers.
+// Failures that a request can ask for, so that servers can be tested.
 enum dtarnDocumentTest : int32_t {
   DTARN_TEST_LOAD = 2,
   DTARN_TEST_OPTION_OR_TYPE = 3,
@@ -26,10 +26,11 @@ enum dtarnDocumentTest : int32_t {
 };
 bool dtarnDocumentTests(dtarnDocumentTest test);
 
-// Tells why the last document couldn't be published. The host's code, 0 without one.
+// Reports why the last document couldn't be published. Returns the host's error code, or 0 if there
+// is none.
 int32_t dtarnPublishingErrorReport(const dtarnFile* job);
 
-// Checks in what the workspace holds. After a failure the check-out is undone, and the server gets the
-// text for a conflict, with its description in place of "%s", or that for an error with its status.
-// The rest of the report is the caller's.
+// Checks in the contents of the workspace. If that fails, the check-out is undone and the server
+// gets a message: `conflictText` with the description of the conflict in place of "%s", or
+// `errorText` with the status. Returns false then; the caller must report the error.
 bool dtarnDocumentCheckIn(const char* conflictText, const char* errorText);

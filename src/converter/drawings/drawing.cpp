@@ -35,9 +35,10 @@ void describe(dtarnFile* job) {
   node->iconCode = kDrawingIcon;
 }
 
-// ---- The models that it shows
+// ---- Models that the drawing shows
 
-// A child of the drawing's node. The model is converted after the drawing, as an output of its own.
+// Adds a model as a child of the drawing's node. The model is converted after the drawing and gets
+// output files of its own.
 void addModel(dtarnFile* job, ZemMdl model) {
   std::string file, place, instance;
   bool isOwn = true;
@@ -63,16 +64,16 @@ void addModel(dtarnFile* job, ZemMdl model) {
 void addModels(dtarnFile* job) {
   dtarnHostArray<ZemMdl> models;
   if (ZemDrawingSolidsCollect(job->model->model, &models.data) != 0 || !models.measure()) return;
-  // They stand beside the drawing, not below it.
+  // The models are on the same level of the product as the drawing.
   const int32_t level = dvconLevelGet();
   dvconLevelSet(level - 1);
   for (int i = 0; i < models.count; i++) addModel(job, models.data[i]);
   dvconLevelSet(level);
 }
 
-// ---- Its sheets
+// ---- Sheets
 
-// The sheet that the host shows is shown again at the end of the scope.
+// Remembers the sheet that the host shows. The destructor shows it again.
 class CurrentSheet {
  public:
   explicit CurrentSheet(ZemMdl drawing) : drawing_(drawing) {

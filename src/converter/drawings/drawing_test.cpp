@@ -53,7 +53,7 @@ class Drawings : public ConvertTest {
     return names;
   }
 
-  // "FILE: SHEET paper orientation (width x height unit)", from the structure.
+  // Drawings in the structure file, as "FILE: SHEET paper orientation (width x height unit)".
   static inline std::vector<std::string> drawings;
 
  private:
@@ -117,7 +117,7 @@ TEST_F(Drawings, ArePlottedIntoOneFile) {
   }
 }
 
-// Its configuration names a file, too.
+// The plotter's configuration also contains a file name, which must not be used.
 TEST_F(Drawings, AreAlsoPlottedAsAPlotterIsSetUp) {
   host::readSession(folder.write("plotters.json", R"({"plotters": ["BIG"]})"));
   want("adapter/plotter=BIG\n");
@@ -193,7 +193,8 @@ TEST_F(Drawings, AreNoSuccessWithoutAFile) {
   }
 }
 
-// One sheet is missing then, or nothing: what is told is in the file, and the host is as before.
+// Lets each host function fail once. Then a sheet or the whole drawing is missing, the structure
+// file lists only what was written, and the host is left as it was.
 TEST_F(Drawings, LeaveTheHostAsItWas) {
   const dpgOwned<char> temporary(dpgTempDirectoryGet());
   const auto leftovers = [&] {

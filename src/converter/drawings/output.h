@@ -1,4 +1,5 @@
-// Inside this folder: where the host works meanwhile, and the files that a drawing leaves.
+// Internal to this folder: the folder in which the host writes files, and the output files of a
+// drawing.
 #pragma once
 
 #include <cstdint>
@@ -11,9 +12,9 @@ struct dfuFile;
 struct dtarnFile;
 struct dvfSheet;
 
-constexpr int kHostPathSize = 260;  // with the terminator
+constexpr int kHostPathSize = 260;  // with the terminating zero
 
-// Where the host writes the drawing's files.
+// A temporary folder, in which the host writes files of the drawing.
 class dtarnDrawingFolder : public dtarnWorkFolder {
  public:
   ~dtarnDrawingFolder();
@@ -23,8 +24,8 @@ class dtarnDrawingFolder : public dtarnWorkFolder {
   void clear() const;
 };
 
-// A file of the drawing in the job's output folder. It belongs to the result once finish() says so:
-// the job fails when it can't be written.
+// Writes a file of the drawing into the job's output folder. The file is kept only if finish()
+// succeeds. The job fails when the file can't be written.
 class dtarnDrawingOutput {
  public:
   dtarnDrawingOutput(dtarnFile* job, const char* extension, bool isCompressed);
@@ -32,27 +33,29 @@ class dtarnDrawingOutput {
   dtarnDrawingOutput& operator=(const dtarnDrawingOutput&) = delete;
   ~dtarnDrawingOutput();
 
-  const std::string& path() const { return path_; }  // its final one
+  const std::string& path() const { return path_; }  // final path of the file
 
   bool write(const std::string& bytes);
-  bool append(const std::string& file);  // all of it
+  bool append(const std::string& file);  // adds the content of another file
 
-  // Closes it and tells the structure file of it, with these sheets, which count from 0. Other files
-  // may hold those before and behind them.
+  // Closes the file and lists it in the structure file, together with the indices of its sheets
+  // (from 0). `isFirst` is false when another file has the sheets before these, `isLast` when one
+  // has those after them.
   bool finish(const std::vector<int>& sheets, bool isFirst = true, bool isLast = true);
 
  private:
   bool open();
-  bool fail(int32_t code, const std::string& problem);  // false, with the cause from errno
+  bool fail(int32_t code, const std::string& problem);  // reports errno, returns false
   bool failToWrite();
 
   dtarnFile* job_;
-  bool isPlot_;  // has error codes of its own
+  bool isPlot_;  // plots have their own error codes
   std::string name_, path_;
   uint32_t flags_;
   dfuFile* stream_ = nullptr;
   bool isGood_ = true;
 };
 
-// What the host says of a sheet, which counts from 0. False, reported, when it doesn't know its size.
+// Fills `sheet` with what the host tells about the sheet with this index (from 0). Returns false
+// after an error when the host can't tell its size.
 bool dtarnDrawingSheetFill(const dtarnFile* job, int index, dvfSheet* sheet);

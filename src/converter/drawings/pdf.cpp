@@ -17,7 +17,7 @@
 
 namespace {
 
-// The numbers are the host's.
+// Sets the host's options for PDF files from the recipe. The host knows its options by numbers.
 class Options {
  public:
   Options(const dtarnFile* job, ZemPDFoptions options)
@@ -45,12 +45,13 @@ class Options {
   int read(const drcpKey& key, int missing) const {
     return drcpFileGetInteger(recipe_, key, missing);
   }
-  // 1 and 2 are choices, everything else is 0.
+  // Returns 1 or 2 if the recipe has this value, otherwise 0.
   int choice(const drcpKey& key) const {
     const int value = read(key, 0);
     return value == 1 || value == 2 ? value : 0;
   }
-  // Of line ends and corners: 0 and 1, everything else is 2.
+  // Returns the host's value for the form of line ends or corners: 0 or 1 if the recipe has this
+  // value, otherwise 2.
   int form(const drcpKey& key) const {
     const int value = read(key, 0);
     return value == 0 || value == 1 ? value : 2;

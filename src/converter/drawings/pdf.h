@@ -1,11 +1,12 @@
-// The host makes a PDF file of a whole drawing.
+// Lets the host export a whole drawing as a PDF file.
 #pragma once
 
 #include "host/interface/zem.h"
 
 struct dtarnFile;
 
-bool dtarnDrawingExportPdf(dtarnFile* job, int sheetCount);  // false when that failed (reported)
+// Returns false after it has reported an error.
+bool dtarnDrawingExportPdf(dtarnFile* job, int sheetCount);
 
-// What the recipe says about such files.
+// Sets the recipe's options for PDF files in the host's `options`.
 void dtarnPdfOptionsSet(const dtarnFile* job, ZemPDFoptions options);

@@ -22,7 +22,7 @@
 
 namespace {
 
-// The host's option for pens changes with a print that brings its own. It is back at the end.
+// Printing with own options changes the host's option for pens. The destructor restores it.
 class PenFile {
  public:
   PenFile() : isKnown_(dtarnConfigoptGet(kOption, &before_) == 0) {}
@@ -51,7 +51,8 @@ class Plotter {
     if (name_.empty()) name_ = "GENERICHPGL";
   }
 
-  // `rotation` gets how the sheet has to be turned, -1 when that doesn't matter.
+  // Plots one sheet into a file. `rotation` gets the orientation of the sheet in degrees, or -1 if
+  // the sheet doesn't keep its own size. Returns false after it has reported an error.
   bool plot(int index, const std::string& fileName, int* rotation) const {
     const int number = index + 1;
     dvconStageReport(DVF_STAGE_LONG, ("Converting sheet " + std::to_string(number)).c_str());
@@ -100,7 +101,7 @@ class Plotter {
     printer->paperHeight = job_->drawingSizeY;
   }
 
-  // The sheet's own size, or that of the recipe.
+  // Sets the paper to the sheet's own size or to the size from the recipe.
   void setPaper(int number, ZemPrintPrinterOptions* printer, int* rotation) const {
     *rotation = -1;
     if (!job_->drawingKeepSize) {
@@ -132,7 +133,7 @@ class Plotter {
                    printer->paperHeight);
   }
 
-  // Into millimetres or inches; 0 for a unit that nobody knows.
+  // Returns the factor from the unit to millimetres or inches, or 0 for an unknown unit.
   static double factorOf(int unit) {
     switch (unit) {
       case ZEM_SHEET_MICROMETRE:
@@ -168,7 +169,8 @@ std::string readPlot(const std::string& path) {
   return text;
 }
 
-// Takes the command that turns the sheet out of the plot's head: it already stands as it should.
+// Removes the command that rotates the sheet from the start of the plot, because the sheet already
+// has the right orientation.
 void removeRotation(std::string* plot) {
   constexpr size_t kHead = 80;
   const std::string head = plot->substr(0, kHead);

@@ -1,7 +1,8 @@
-// Inside this folder: the host plots the sheets one by one, and the plots are joined.
+// Internal to this folder: lets the host plot the sheets one by one, and joins the plots in one
+// file.
 #pragma once
 
 struct dtarnFile;
 
-// False when no sheet could be plotted, or not everything could be written (reported).
+// Returns false after an error, when no sheet could be plotted or the file couldn't be written.
 bool dtarnDrawingPlot(dtarnFile* job, int sheetCount);

@@ -13,7 +13,7 @@
 
 namespace {
 
-// ---- All of these answer the host's status
+// ---- Functions that return the host's status
 
 int setDefaults(ZemMdl drawing, dtarnPrintOptions* options) {
   int sheet = 0, size = 0;

@@ -1,4 +1,4 @@
-// The host's printing: a picture of a drawing, and the options that plots (plot.h) have too.
+// Printing with the host: pictures of drawings, and options that plots (plot.h) also use.
 #pragma once
 
 #include <cstddef>
@@ -13,16 +13,17 @@ struct dtarnPrintOptions {
   ZemPrintPlacementOptions placement = {};
 };
 
-// Sets a text of these records, which may hold a longer one.
+// Copies a text into a member of the host's records. A text that is too long is cut off.
 template <size_t Size>
 void dtarnPrintTextSet(char16_t (&text)[Size], const std::string& value) {
   text[dtarnWide(value.c_str()).copy(text, Size - 1)] = 0;
 }
 
-// For a print without a plot configuration. Printer, paper and sheets stay as they are.
+// Sets the options for printing without a plot configuration. Leaves printer, paper and sheets
+// unchanged.
 void dtarnPrintDefaultsSet(dtarnPrintOptions* options);
 
-// Shows the drawing in a window of its own and prints its sheets into a TIFF file of this name in the
-// working directory. The variable DDL_PCF_PATH may name a plot configuration file for it. The host's
+// Prints all sheets of the drawing into a TIFF file of this name in the working directory. The
+// environment variable DDL_PCF_PATH may name a plot configuration for this. Returns the host's
 // status.
 int dtarnDplTiffPrint(ZemMdl drawing, const std::string& fileName);

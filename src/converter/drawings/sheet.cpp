@@ -1,4 +1,4 @@
-// What viewers are told of a sheet.
+// Describes a sheet of a drawing for viewers.
 #include <iterator>
 
 #include "converter/client/host.h"
@@ -10,9 +10,9 @@
 
 namespace {
 
-// The codes of structure files. 0: unknown.
+// Codes of paper sizes in structure files. 0 means unknown.
 constexpr uint8_t kAnyPaper = 1;
-constexpr uint8_t kPapers[] = {2, 4, 5, 6, 7, 13, 12, 11, 10, 9, 8};  // by the host's number
+constexpr uint8_t kPapers[] = {2, 4, 5, 6, 7, 13, 12, 11, 10, 9, 8};  // by the host's code
 
 uint8_t codeOfUnit(int unit) {
   switch (unit) {

@@ -47,7 +47,6 @@ class Exporter {
   }
 
  private:
-  // Lets the host write the sheet.
   bool write(int index, const std::string& name) const {
     const ZemMdl drawing = job_->model->model;
     const char* drawingName = job_->model->fileName.c_str();
@@ -70,7 +69,8 @@ class Exporter {
     return output.append(file) && output.finish({index}, index == 0, index == sheetCount_ - 1);
   }
 
-  // What the host wrote beside the sheet, such as pictures in it, but for its logs.
+  // Copies the other files that the host wrote with the sheet, such as pictures, into the output
+  // folder. Leaves out its logs.
   void keepOthers(const std::string& sheet) const {
     constexpr char kLog[] = "__out.log.1";
     monitorDrawing("Output file list for [%s]:\n", folder_.pathOf("").c_str());
@@ -84,7 +84,7 @@ class Exporter {
       monitorDrawing("   Cp: %s -> %s\n", name.c_str(), target.c_str());
       const std::string started = dvfFileStartOutput(job_->file, DVF_OUTPUT_FILE_EXTRA, target);
       if (started.empty() || dpgFileCopy(started.c_str(), folder_.pathOf(name).c_str()) != 0) {
-        dpgErrors.jobFailed = true;  // what it is has been reported
+        dpgErrors.jobFailed = true;  // the error has been reported
         return;
       }
       dvfFileAddExternalReference(job_->file, name.c_str(), nullptr);

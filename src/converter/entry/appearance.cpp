@@ -35,13 +35,13 @@
 
 namespace {
 
-constexpr int kSide = 0;  // which side of a surface is asked for
+constexpr int kSide = 0;  // the side of a surface whose properties are read
 
 constexpr int kColourFromMap = 1;
 constexpr int kColourExplicit = 2;
-constexpr uint32_t kIsColour = 0x7f000000;  // in an index
+constexpr uint32_t kIsColour = 0x7f000000;  // marks an index that is itself a colour
 
-// Models whose colours have been found wrong: one message for each is enough.
+// Models with invalid colours that have been reported; one message for each model is enough.
 struct WrongColours {
   std::set<std::string> models;
 };
@@ -57,13 +57,13 @@ void reportColour(dtarnFile* job, int status) {
   }
 }
 
-// Whether these and the products of two are numbers, also in single precision.
+// Returns whether the values, and products of two of them, are finite and fit into a `float`.
 bool areUsable(std::initializer_list<double> values) {
   constexpr double kMost = 1e18;
   return std::all_of(values.begin(), values.end(), [](double v) { return std::fabs(v) <= kMost; });
 }
 
-// False after a report.
+// Returns false after reporting invalid values.
 bool isUsable(dtarnFile* job, const ZemAppearanceProps& p) {
   const double* c = p.color;
   const double* h = p.highlightColor;
@@ -75,7 +75,8 @@ bool isUsable(dtarnFile* job, const ZemAppearanceProps& p) {
   return false;
 }
 
-// Whether the host's call gave a colour. One that it doesn't have is no failure.
+// Returns whether a call of the host returned a colour. Reports failures, but not colours that
+// don't exist.
 bool gotColour(dtarnFile* job, int status) {
   if (status != 0 && status != ZEM_TK_E_NOT_FOUND) reportColour(job, status);
   return status == 0;
@@ -91,14 +92,15 @@ dappAppearance* getColour(dtarnFile* job, const double rgb[3]) {
   return dappFileGetColourAppearance(job->file->appearances, values);
 }
 
-// Most faces of a model look the same, so the last answer is usually the next one.
+// The most recently used appearance. Most faces of a model look the same, so the next request
+// usually needs it again.
 struct LastAppearance {
   ZemAppearanceProps props = {};
-  std::string picture;  // "" without a texture
+  std::string picture;  // empty without a texture
   dappAppearance* appearance = nullptr;
 };
 
-// The host is asked once for each entry, also when it has none.
+// Cache of the host's colour map. Null entries mean that the host has no such colour.
 struct ColourMap {
   std::optional<dappAppearance*> entries[51];
 };
@@ -118,7 +120,8 @@ dappAppearance* getMapColour(dtarnFile* job, uint32_t index) {
   return *entry;
 }
 
-// The material of the table; a new one is given up for an equal one that is there.
+// Creates a material and adds it to the table. If the table has an equal one, that one is returned
+// and the new one freed.
 dappMaterial* addMaterial(dtarnFile* job, const ZemAppearanceProps& props) {
   dappMaterial* material = dappMaterialCreate();
   const bool blackHighlight =
@@ -129,7 +132,7 @@ dappMaterial* addMaterial(dtarnFile* job, const ZemAppearanceProps& props) {
     material->specular[i] = static_cast<float>(
         blackHighlight ? props.highlight : props.highlightColor[i] * props.highlight);
   }
-  // The host's shininess runs from 0 to 1, that of the file from 1 to 128.
+  // Shininess ranges from 0 to 1 in the host and from 1 to 128 in the file.
   material->shininess = static_cast<float>(pow(std::max(props.shininess, 0.0), 1.3) * 127 + 1);
   if (job->useTransparency) material->opacity = static_cast<float>(1 - props.transparency);
 
@@ -140,7 +143,8 @@ dappAppearance* addAppearance(dtarnFile* job, dappAppearance* appearance) {
   return dappFileKeep(job->file->appearances, appearance);
 }
 
-// The name that the host gives, made different from that of another appearance in the table.
+// Gives the appearance its name from the host. If the table has a different appearance of that
+// name, a digest is appended.
 void setName(dtarnFile* job, dappAppearance* appearance, const char16_t* hostName) {
   if (!hostName[0]) {
     dappAppearanceSetDefaultName(appearance);
@@ -156,7 +160,7 @@ void setName(dtarnFile* job, dappAppearance* appearance, const char16_t* hostNam
   }
 }
 
-// The look of an item as it is seen in its assembly.
+// Reads the colour that an item shows within its assembly.
 bool getVisibleProps(dtarnFile* job, const ZemModelitem* item, ZemAppearanceProps* props) {
   return gotColour(job, ZemMdlVisibleSideAppearancepropsGet(item, &job->model->path, kSide, props));
 }
@@ -173,7 +177,8 @@ void reportTexture(dtarnFile* job, int status) {
   dpgWarning(1, "The host failed to tell the textures of %s (%d)\n", name.c_str(), status);
 }
 
-// The placement that counts, with the name of its picture. False without one.
+// Finds the texture placement that is used, and the name of its picture. Returns false if there is
+// none.
 bool getTexture(dtarnFile* job, const ZemModelitem* item, ZemTexturePlacement* placement,
                 ZemTextureProps* props) {
   enum TextureType : int32_t { PICTURE = 1, NAMED = 2 };
@@ -201,15 +206,15 @@ bool getTexture(dtarnFile* job, const ZemModelitem* item, ZemTexturePlacement* p
 }
 
 bool isSamePicture(const std::string& a, const char* b) {
-  if (!plat::IsRegular(b)) return false;  // nobody may ever write into a pipe
+  if (!plat::IsRegular(b)) return false;  // reading from a pipe could block forever
   std::ifstream first(a, std::ios::binary);
   std::ifstream second(b, std::ios::binary);
   using Bytes = std::istreambuf_iterator<char>;
   return first && second && std::equal(Bytes(first), Bytes(), Bytes(second), Bytes());
 }
 
-// The picture as it is, under the name `base` with its own ending. Gives the name of the file that it
-// is in; "" when that fails, too.
+// Copies the picture without converting it, under the name `base` with its original extension.
+// Returns the path of the written file, or "" if that fails.
 std::string keepFormat(dvfFile* file, const char* source, const std::string& base, bool isPng,
                        dvfSource* texture) {
   const char* dot = strrchr(dpgFileNameSkipPath(source), '.');
@@ -224,8 +229,9 @@ std::string keepFormat(dvfFile* file, const char* source, const std::string& bas
   return started;
 }
 
-// Files that are there stay: other products may use them. One that is equal to the picture serves
-// for it, and beside a different one the picture gets the next name.
+// Writes a picture into the output folder. Existing files aren't overwritten, because other
+// products may use them. An existing file with the same content is reused; if its content differs,
+// the picture gets another name.
 void writePicture(dvfFile* file, const char* source, dvfSource* texture) {
   const auto start = [&] {
     return dvfFileStartOutput(file, DVF_OUTPUT_FILE_EXTRA, texture->outputName);
@@ -254,7 +260,8 @@ void writePicture(dvfFile* file, const char* source, dvfSource* texture) {
   }
 }
 
-// Brings the picture from the host into the output, in a format that viewers of the job read.
+// Gets a picture from the host and writes it to the output, in a format that viewers of the job can
+// read.
 void convertPicture(dtarnFile* job, const char* name, dvfSource* texture) {
   const char* target = texture->outputName;
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_TEXTURE, "Added texture [%s] -> [%s]\n", name,
@@ -280,7 +287,8 @@ void convertPicture(dtarnFile* job, const char* name, dvfSource* texture) {
   dpgRemove(source.c_str());
 }
 
-// The texture of the table. Each picture is converted once, also when that fails.
+// Returns the table's entry for a texture. Each picture is converted only once, even if the
+// conversion fails.
 dappTexture* addTexture(dtarnFile* job, const char* name) {
   dvfSource* source = dvfFileAddSource(job->file, DVF_SOURCE_TEXTURE_QUIET, name, nullptr, nullptr,
                                        nullptr, nullptr);

@@ -57,7 +57,7 @@ TEST_F(Appearance, TakesTheColourOfARecordOrAnIndex) {
 
 TEST_F(Appearance, AsksTheHostOnceForAnEntry) {
   int& calls = host::findFunction("ZemColormapGet")->calls;
-  for (const int32_t index : {23, 22}) {  // 22: not in the map
+  for (const int32_t index : {23, 22}) {  // the map has no entry 22
     calls = 0;
     for (int i = 0; i < 3; i++) dtarnColorToAppearance(part_.job, nullptr, index);
     EXPECT_EQ(calls, 1);
@@ -66,14 +66,14 @@ TEST_F(Appearance, AsksTheHostOnceForAnEntry) {
 
 class TexturePictures : public ConvertTest {};
 
-// A part whose top is textured with the picture `file`.
+// Returns a part whose top has the picture `file` as its texture.
 std::string texturedPart(const std::string& file) {
   return R"({"solids": [{"id": 10, "box": [40, 30, 10], "appearance": {
     "colour": [1, 0, 0], "texture": {"repeat": [40, 40], "file": ")" +
          file + R"("}}}]})";
 }
 
-// A picture of one pixel with this amount of red.
+// Returns a picture of one pixel with the given amount of red.
 std::string gif(char red) {
   return "GIF89a" + std::string({1, 0,      1,   0, 0, 0, 0, ',', 0, 0, 0,    0, 1, 0,  1,
                                  0, '\x80', red, 2, 3, 4, 5, 6,   2, 2, 0x44, 1, 0, ';'});
@@ -95,7 +95,7 @@ TEST_F(TexturePictures, ComeIntoTheOutput) {
     const char* file;
     const char* formats;
     const char* output;
-    size_t size;  // 0: there is none
+    size_t size;  // 0 if no file is written
     const char* message;
   } cases[] = {
       {"copied", "oak.gif", "gif", "oak.gif", picture.size(), ""},
@@ -125,7 +125,7 @@ TEST_F(TexturePictures, ComeIntoTheOutput) {
   }
 }
 
-// What lies in the output folder already may belong to another product.
+// Files that are already in the output folder may belong to another product.
 TEST_F(TexturePictures, ReplaceNoOtherPicture) {
   std::filesystem::remove_all(folder.path + "output");
   recipe("adapter/useTexture=1\nadapter/supportedTextureFormats=gif\n");

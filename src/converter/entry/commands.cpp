@@ -35,7 +35,7 @@ namespace {
 constexpr char kProgram[] = "tarn2ks";
 constexpr char16_t kMessageFile[] = u"tarn2ks.txt";
 
-// What the next publish takes. Empty: as the recipe says.
+// Settings for the next publish. An empty text selects the recipe's setting.
 struct {
   std::string recipeName;
   std::string outputSpec;  // a folder, or a repository location (foundation/dpg/filename.h)
@@ -43,11 +43,11 @@ struct {
 
 // ---- Talking to the user
 
-// The keys stand in the message file. One with "%0s" takes a value.
+// `key` selects a text in the message file. "%0s" in it is replaced by `value`.
 void show(const char* key, const char* value) { ZemMessageDisplay(kMessageFile, key, value); }
 void show(const char* key) { ZemMessageDisplay(kMessageFile, key, get_message_dir()); }
 
-// Nothing when the user cancels.
+// Returns no value if the user cancels.
 std::optional<std::string> readLine(size_t capacity) {
   std::u16string line(capacity + 1, 0);
   if (ZemMessageStringRead(static_cast<int>(line.size()), line.data()) != 0) return std::nullopt;
@@ -89,7 +89,8 @@ struct Repository {
   std::string path, database, project, version, description;
 };
 
-// False when the output goes to an ordinary folder, which is `path` then.
+// Reads the current output location. Returns true for a repository. Returns false for an ordinary
+// folder; `current->path` is the folder then.
 bool readOutputSpec(const dregNode* recipe, Repository* current) {
   if (!chosen.outputSpec.empty()) {
     char *path, *database, *project, *version, *description;
@@ -117,7 +118,7 @@ void chooseRepository(Repository repository) {
   const struct {
     std::string Repository::*part;
     const char* prompt;
-    const char* missing;  // null: may be left empty
+    const char* missing;  // null if the value may be empty
   } parts[] = {
       {&Repository::path,
        "USER Enter repository path [%0s] : ", "ERROR ERROR: Repository path must be given"},
@@ -176,7 +177,7 @@ int dtarnPublishCommand(int, void*) {
   const int failures = dvconFailureCountGet();
   const int status = dvconMain(static_cast<int>(texts.size()), arguments.data(),
                                dtarnFileConvertStart, dtarnFileConvertComplete);
-  // Errors may have been too quiet to be counted.
+  // A failed job counts as an error even if its messages weren't counted.
   const bool failed = status == -1 || dvconFailureCountGet() > failures;
   const int errors = std::max(dpgErrorGetCount(), failed ? 1 : 0);
   const std::string result = errors == 0 && dpgWarningGetCount() == 0
@@ -205,7 +206,7 @@ int dtarnCommandLineCommand(int, void*) {
   return 0;
 }
 
-// The host must not see exceptions.
+// Wraps a command so that no exception reaches the host.
 template <dtarnCommandAction action>
 int guarded(int command, void* data) {
   return dpgGuard(0, [=] { return action(command, data); });
@@ -213,7 +214,7 @@ int guarded(int command, void* data) {
 
 // ---- Registration
 
-// In the ribbon, where the host shows its texts.
+// Registers a command for the ribbon, with the texts that the host shows there.
 void addRibbonCommand(const char* name, dtarnCommandAction action, const char* label,
                       const char* help, const char* description, int code, const char* failure) {
   int command = 0;
@@ -236,12 +237,12 @@ bool convertCommandLine(int argumentCount, char** arguments) {
     return false;
   }
   drcpFileClose(recipe);
-  const int32_t failures = dvconFailureCountGet();  // of earlier commands
+  const int32_t failures = dvconFailureCountGet();  // failures of earlier commands
   return dvconWorkerSetup(fileCount, files) == 0 &&
          dvconJobsRun(dtarnFileConvertStart, dtarnFileConvertComplete) == failures;
 }
 
-// Ends the run of a command line. Its jobs count with those of the session.
+// Ends the run of a command line and adds its jobs and failures to those of the session.
 void endRun(int32_t leastFailures) {
   const int32_t waiting = dvconCommandsWaitingGet();
   dvconFailureCountSet(std::max(dvconFailureCountGet(), leastFailures));
@@ -276,7 +277,8 @@ void dtarnInteractiveCommandsAdd(const char* recipeName, const char* outputPath)
   const char* test = dpgGetenv("KSTEL_TARNPLUGIN_TEST");
   if (test && atoi(test) != 0) {
     dtarnButtonCommandAdd("TARNOA", guarded<dtarnCommandLineCommand>, "Tarn OA", 56080, 56081);
-    // No jobs wait here, and the loop for them would end the plug-in.
+    // An interactive session has no waiting jobs. The job loop would therefore exit and end the
+    // host, so this button publishes the current model instead.
     dtarnButtonCommandAdd("TARN2KS", guarded<dtarnPublishCommand>, "tarn2ks", 56082, 56083);
   }
   addRibbonCommand("tarn_kstel_recipe_file", guarded<dtarnRecipeFileCommand>, "Recipe File",
@@ -305,7 +307,8 @@ int dtarnCommandLineConvert(int argumentCount, char** arguments) {
   const int result = converted ? 0 : -1;
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_JOB, "Conversion complete, returning %d\n",
              result);
-  // The host and its other commands go on, whatever this line asked for.
+  // An option of the command line may have requested the end of the process; the host must
+  // continue.
   endRun(converted ? failures : failures + 1);
   dpgErrors.pendingAction = DPG_ABORT_NONE;
   dpgProgramNameSet(kProgram);

@@ -1,20 +1,22 @@
-// The host's commands for people who work with it: they publish the model that they look at.
+// The plug-in's commands in the host's user interface. With them a user publishes the model that he
+// is working on.
 //
-//   tarn_kstel_recipe_file, tarn_kstel_output_path   ask for what the next publish takes
-//   tarn_kstel_publish                               converts the current model
-//   TARNOA                                           asks for a whole command line (for tests)
+//   tarn_kstel_recipe_file   asks for the recipe of the next publish
+//   tarn_kstel_output_path   asks for the output folder of the next publish
+//   tarn_kstel_publish       converts the current model
+//   TARNOA                   asks for a whole command line (for tests)
 #pragma once
 
-// Registers them and loads the ribbon. Failures are reported, and the others stay. Null texts: as the
-// recipe says.
+// Registers the commands and loads the ribbon. If a command fails, that is reported and the others
+// are still registered. Null for a recipe name or output path selects the default.
 void dtarnInteractiveCommandsAdd(const char* recipeName, const char* outputPath);
 
-// A command with a button in the host's "Utilities" menu. False when the host refuses (reported with
-// one of the two codes). `title` is for the report.
+// Registers a command with a button in the host's "Utilities" menu. `title` is used in error
+// messages. Returns false after it has reported an error, with one of the two codes.
 using dtarnCommandAction = int (*)(int command, void* data);
 bool dtarnButtonCommandAdd(const char* name, dtarnCommandAction action, const char* title,
                            int actionError, int buttonError);
 
-// Runs a whole command line of the driver inside the host's session: 0, or -1 when nothing or not
-// everything was converted.
+// Runs a command line of the driver inside the host's session. Returns 0 if everything was
+// converted, else -1.
 int dtarnCommandLineConvert(int argumentCount, char** arguments);

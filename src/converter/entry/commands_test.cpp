@@ -1,4 +1,4 @@
-// A user presses the plug-in's commands.
+// Simulates a user who runs the plug-in's commands.
 
 #include "converter/test_host.h"
 
@@ -35,7 +35,7 @@ TEST_F(Commands, PublishTheSourcesToo) {
   }
 }
 
-// The user may have changed his models since he saved them.
+// The user may have unsaved changes in his models, so they must remain in session.
 TEST_F(Commands, KeepTheSessionWhenPublishingFails) {
   host(R"({"current": "frame.asm", "commands": ["Output Path", "Publish", "Output Path", "Publish"],
            "inputs": ["/proc/none", ")" +
@@ -81,7 +81,7 @@ TEST_F(Commands, SayWhatCannotBePublished) {
   }
 }
 
-// For tests of the converter inside a host at work.
+// The command TARNOA runs a whole command line inside a running host.
 TEST_F(Commands, RunCommandLines) {
   host(R"({"current": "frame.asm", "options": {"adapter_mode": "no"},
            "commands": ["TARNOA", "TARNOA", "TARNOA"],
@@ -114,7 +114,7 @@ TEST_F(Commands, ThatNeverComeToAJobSayHowTheyWent) {
   EXPECT_EQ(start("-h"), 0) << errors_;
 }
 
-// What the user has open stays as it is, and the session holds nothing else afterwards.
+// The user's models must be unchanged afterwards, and the session must contain no others.
 TEST_F(Commands, ChangeNoModelOfTheUserForAnOrder) {
   for (const char* name : {"lid", "wedge"}) {
     model(std::string(name) + ".xml",

@@ -27,9 +27,9 @@
 
 namespace {
 
-// The progress text "Processing NAME : ", which a component's own line or a message interrupts. The
-// line that ends it says again what has finished. The depth is odd while a line is open: each
-// conversion adds one, and one more when it interrupts.
+// Prints the progress text "Processing NAME : ". If a component's progress line or a message
+// interrupts it, the name is printed again before the end of the line. dtarnState.nestingDepth is
+// odd while a line is open: each conversion adds 1, and another 1 if it interrupts a line.
 class ProgressLine {
  public:
   explicit ProgressLine(const std::string& name) : name_(name) {
@@ -80,7 +80,7 @@ bool convertModel(dtarnFile* job) {
 bool convertComponent(dtarnFile* job) {
   dtarnModel* model = job->model;
   const bool isJobModel = job->depth == 1;
-  if (!isJobModel && dpgErrors.jobFailed) return false;  // nobody will see it
+  if (!isJobModel && dpgErrors.jobFailed) return false;  // the result would be discarded
   if (isJobModel) {
     if (!model->model) {
       if (dtarnFileConvertLoad(job) != 0 || dpgErrors.jobFailed) return false;
@@ -107,7 +107,8 @@ bool contains(const std::vector<int32_t>& types, int32_t type) {
   return std::find(types.begin(), types.end(), type) != types.end();
 }
 
-// A component whose model comes from another system, when such components become branches.
+// Returns whether the model of a component comes from another CAD system and the recipe makes such
+// components branches.
 bool isForeignBranch(const dtarnFile* job, const ZemModelitem* feature) {
   if (drcpFileGetInteger(job->file->recipe->adapter, "convAsBranchLink", 1) != 0) return false;
   int fileType = 0;
@@ -115,14 +116,15 @@ bool isForeignBranch(const dtarnFile* job, const ZemModelitem* feature) {
   return ZemAsmcompMdlMdlnameGet(feature, &fileType, name) == 0 && dtarnFileTypeIsForeign(fileType);
 }
 
-// An assembly that was loaded without its components has them suppressed.
+// Returns whether a feature is active. If an assembly was loaded without its components, they are
+// suppressed but count as active.
 bool isActive(const dtarnFile* job, int status) {
   return status == ZEM_FEAT_ACTIVE ||
          (status == ZEM_FEAT_SIMPREP_SUPPRESSED && !dtarnState.simprepNamed &&
           job->model->mode == DTARN_MODE_MINIMUM);
 }
 
-// Action of a visit over the features of an assembly.
+// Visit action that adds the flags of one feature to the assembly's feature flags.
 int testFeature(const ZemModelitem* feature, int, void* data) {
   auto* job = static_cast<dtarnFile*>(data);
   uint32_t& flags = job->model->featureFlags;
@@ -180,7 +182,8 @@ int dtarnFileConvertComponent(dtarnFile* job) {
   job->depth--;
   if (job->depth > 0) return converted ? 1 : 0;
 
-  // The job's own model. What went wrong may have been reported too quietly to be seen.
+  // The job's own model has failed. The reason may have been printed only at a higher message
+  // level, so it is repeated here.
   if (converted) return 1;
   const std::string reason = dpgErrorGetLastText();
   dpgError(DTARN_ERROR_MODEL, 1, "%s couldn't be converted: %s", job->model->fileName.c_str(),

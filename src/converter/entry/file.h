@@ -1,7 +1,7 @@
-// The job context: everything that the conversion of one job shares.
+// The job context: all data that the conversion of a job shares.
 //
-// Made and freed by the job loop (dtarnFileCreate, dtarnFileFree). Its switches come from the job's
-// recipe; the process-wide state below outlives the job.
+// The job loop creates and frees it (dtarnFileCreate, dtarnFileFree). Its settings come from the
+// job's recipe. dtarnState, the state of the process, outlives the job.
 #pragma once
 
 #include <cstdint>
@@ -16,7 +16,7 @@
 struct dappAppearance;
 struct dvfFile;
 
-// Author-state content that the recipe asks for.
+// Kinds of author states that the recipe asks for.
 enum dtarnStateFlag : uint32_t {
   DTARN_STATE_ALL = 0x1,
   DTARN_STATE_SIMPREPS = 0x2,
@@ -27,7 +27,7 @@ enum dtarnStateFlag : uint32_t {
   DTARN_STATE_SUBSTITUTES = 0x40,
 };
 
-// Annotation classes that are converted.
+// Kinds of annotations that the recipe asks for.
 enum dtarnAnnotationFlag : uint32_t {
   DTARN_PLANAR_GTOL = 0x1,
   DTARN_PLANAR_NOTE = 0x2,
@@ -55,16 +55,16 @@ enum dtarnTextureFlag : uint32_t {
   DTARN_TEXTURE_MODIFY_PATH = 0x2,
 };
 
-// What started the conversions at work: dtarnProcess::jobFlags.
+// How the current conversions were started (dtarnProcess::jobFlags).
 enum dtarnProcessFlag : uint32_t { DTARN_PROCESS_COMMAND_LINE = 0x1 };
 
 enum dtarnContextFlag : uint32_t {
   DTARN_JOB_DUMMY_DOCUMENT = 0x1,
   DTARN_JOB_BACKGROUND_COLOUR = 0x4,
-  DTARN_JOB_LOADED = 0x8,  // its model, which wasn't in session
+  DTARN_JOB_LOADED = 0x8,  // the job has loaded its model, which wasn't in session
 };
 
-// Layers that items were put on, so that the structure file writes them.
+// Special layers that contain items and must therefore be listed in the structure file.
 enum dtarnLayerMark : uint32_t {
   DTARN_MARK_SHOWN_ITEMS = 0x8,
   DTARN_MARK_SUPPLEMENTAL_ITEMS = 0x10,
@@ -96,13 +96,15 @@ enum dtarnAttribute : int32_t {
 extern const char* const dtarnAttributeNames[DTARN_ATTR_COUNT];
 
 struct dtarnFile : dtarnRecordOwner {
-  dvfFile* file = nullptr;      // owned until the job loop hands it to the driver
-  dtarnModel* model = nullptr;  // the current level; between conversions the job's own, owned
+  dvfFile* file = nullptr;  // the structure file; owned until it is passed to the driver
+  // The model that is being converted; otherwise the job's own model, which is owned.
+  dtarnModel* model = nullptr;
 
   int32_t attributes[DTARN_ATTR_COUNT] = {};  // indices in the structure file's attribute table
 
-  // Recipe switches, by the names of their keys where one key sets them. One that a single file
-  // needs is read there: drcpFileGetInteger(job->file->recipe->adapter, ...) costs next to nothing.
+  // Settings of the recipe. A field that is set by a single key has the name of that key. Settings
+  // that only one source file needs have no field; that file reads them from the recipe with
+  // drcpFileGetInteger(job->file->recipe->adapter, ...), which is fast.
   uint32_t stateFlags = 0;       // DTARN_STATE_...
   uint32_t annotationFlags = 0;  // DTARN_PLANAR_..., DTARN_FLOAT_..., DTARN_SCREEN_...
   uint32_t textureFlags = 0;     // DTARN_TEXTURE_...
@@ -130,33 +132,37 @@ struct dtarnFile : dtarnRecordOwner {
   int32_t drawingSizeY = 600;
   std::vector<int32_t> assyFeatList;     // feature types
   std::vector<int32_t> harnessFeatList;  // feature types
-  std::string copyrightParamName;        // until a notice is chosen
+  // Parameter that selects the copyright notice; cleared once a notice is found.
+  std::string copyrightParamName;
 
   uint32_t jobFlags = 0;                       // DTARN_JOB_...
-  dappAppearance* colourAppearance = nullptr;  // of the host's background colour
+  dappAppearance* colourAppearance = nullptr;  // appearance in the host's background colour
   uint32_t layerMarks = 0;                     // DTARN_MARK_...
-  int32_t convAllStateAnnotsOnly = 0;          // 1: only annotations in `referencedAnnotations`
-  std::unordered_set<std::string> referencedAnnotations;  // ID_OWNER
+  int32_t convAllStateAnnotsOnly = 0;  // 1: convert only the annotations in `referencedAnnotations`
+  std::unordered_set<std::string> referencedAnnotations;  // texts of the form ID_OWNER
 
-  int32_t depth = 0;  // conversions of this job at work: 1 for its own model, more for components
+  // Nesting depth of conversions: 1 for the job's own model, more for components.
+  int32_t depth = 0;
 };
 
-// The data-management workspace of the job's models; null when they are files.
+// Returns the data-management workspace of the job's models, or null if they are files.
 const char* dtarnFileWorkspaceGet(const dtarnFile* job);
 
-// State of the process that jobs share. The job loop resets what belongs to one job.
+// State that all jobs of the process share. The job loop resets the fields that belong to a single
+// job.
 struct dtarnProcess {
-  int32_t closeStatus = 0;       // -1: the host couldn't erase all models
-  int32_t macroCount = -1;       // re-entries left; -1 not read yet
+  int32_t closeStatus = 0;  // -1: the host couldn't erase all models
+  // How often macros may restart the job loop; -1: not read from the recipe yet.
+  int32_t macroCount = -1;
   int32_t terminateOnExit = -1;  // -1 not decided yet
   int32_t useTarnMacros = 1;
   int32_t closeRemaining = 0;
   int32_t eraseNotDisplayed = 0;
-  int32_t displayState = 0;  // 1 model windows are used, -1 not, 0 undecided
+  int32_t displayState = 0;  // 1: models are shown in windows, -1: they aren't, 0: undecided
   uint32_t jobFlags = 0;     // DTARN_PROCESS_...
   bool saveAs = false;
 
-  ZemMdl firstModel = nullptr;  // first one loaded since the last erase
+  ZemMdl firstModel = nullptr;  // the first model loaded since models were last erased
   ZemMdl lastDisplayedModel = nullptr;
   int32_t baseWindow = 0;
   int32_t modelWindow = 0;
@@ -165,18 +171,21 @@ struct dtarnProcess {
   // The simplified representation that the job names.
   bool simprepNamed = false;
   ZemSimprep simprep = {};
-  ZemSimprepdata* simprepData = nullptr;  // the host's; null while it isn't at hand
+  // Allocated by the host, freed after the job; null if unavailable.
+  ZemSimprepdata* simprepData = nullptr;
 
-  // Faces without an exact form only have ids once an assembly has given one a look.
+  // Faces without an exact form get ids only after an assembly has given a face an appearance.
   bool facesArePainted = false;
-  bool facesLackIds = false;  // those that were converted before
+  bool facesLackIds = false;  // faces without ids have already been converted
 
   bool subAssemblySimpreps = false;
-  bool hiddenLayersAreTold = false;  // the warning that some files show what layers hide
-  int32_t nestingDepth = 0;          // odd while a progress line is open
-  int32_t asmFeatureMark = 0;        // of the top assembly: 0 none, 1 direct, 2 below, 3 both
+  // The warning about files that show hidden layers has been printed.
+  bool hiddenLayersAreTold = false;
+  int32_t nestingDepth = 0;  // odd while a progress line is open
+  // Modified components of the top assembly: 0 none, 1 direct ones, 2 deeper ones, 3 both.
+  int32_t asmFeatureMark = 0;
   std::string copyrightNotice;
-  int32_t languageCode = 0;  // from ZEM_LANG
-  int32_t dateCode = 0;      // of the host
+  int32_t languageCode = 0;  // language of the environment variable ZEM_LANG
+  int32_t dateCode = 0;      // date code of the host's release
 };
 extern dtarnProcess dtarnState;

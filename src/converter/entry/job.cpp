@@ -34,8 +34,8 @@ bool endsTheApplication() {
   return dtarnState.terminateOnExit == 1;
 }
 
-// The host couldn't erase its models: it does so itself once it is idle, and then calls the command
-// again. False when it won't.
+// Queues macros that erase all models once the host is idle and then restart the job loop. Needed
+// when the host can't erase its models at once. Returns false if the host refuses the macros.
 bool eraseByMacros() {
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_SESSION,
              "dtarnFileConvertMain: ZemModelErase failed, using macros\n");
@@ -105,7 +105,7 @@ void monitorSessionModels() {
 
 }  // namespace
 
-// The plug-in has no other way to tell whoever started the host.
+// The trail file is the only way to pass the result to the program that started the host.
 void dtarnResultWrite() {
   const int32_t waiting = dvconCommandsWaitingGet();
   if (waiting > 0) {
@@ -143,7 +143,8 @@ int dtarnFileConvertStart(const char* recipe, const char* file, const char* work
     return dtarnFileConvertInit(recipe, file, workspace, part, form, outputName, outputPath);
   });
   if (!job) return 0;
-  // Those that a product-link description changed are in session alone.
+  // Models that a product-link description has changed exist only in session, so they must not be
+  // closed.
   if (!job->model->model && dtarnState.firstModel && !dtarnDplIsAtWork()) dtarnModelCloseAll(false);
   if (dvconLevelGet() == 1) dtarnState.subAssemblySimpreps = false;
   int status = 0;
@@ -176,7 +177,7 @@ int dtarnFileConvertComplete() {
     dtarnState.modelWindow = 0;
   }
   if (dtarnState.displayState == 1) {
-    // The user's own models stay.
+    // The user's own models remain in session.
     dtarnState.closeStatus = 0;
     int window = 0;
     if (dtarnState.lastDisplayedModel) ZemMdlDisplay(dtarnState.lastDisplayedModel);

@@ -1,5 +1,5 @@
-// Making and freeing the context of a job: its switches from the recipe, its first model record
-// from the request.
+// Creates and frees the context of a job. The settings come from the recipe, and the record of the
+// first model from the request.
 
 #include <algorithm>
 #include <cassert>
@@ -65,7 +65,7 @@ constexpr Switch switches[] = {
     {"useDefExportProfile", 0, &dtarnFile::useDefExportProfile},
 };
 
-// Keys that set a bit of a flag word.
+// A recipe key that sets a bit of a flag word.
 struct FlagKey {
   drcpKey key;
   uint32_t flag;
@@ -136,7 +136,7 @@ void readAnnotationFlags(dtarnFile* job, const dregNode* recipe) {
   job->annotationFlags = flags;
 }
 
-// Every run of digits is one feature type.
+// Reads a list of feature types. Each sequence of digits is one type.
 std::vector<int32_t> readFeatureTypes(const dregNode* recipe, const drcpKey& key) {
   std::vector<int32_t> types;
   for (const char* text = drcpFileGetString(recipe, key, ""); *text;) {
@@ -185,7 +185,7 @@ void readSwitches(dtarnFile* job, const dregNode* recipe) {
   if (job->drawingSizeY < 1) job->drawingSizeY = 600;
   if (job->useTarnEdge) job->file->optionFlags |= DVF_OPTION_HOST_EDGES;
   if (job->convCables) dtarnThickCablesEnable();
-  // Older viewers can't show text.
+  // Older viewers can't display text, so it is always converted to lines for them.
   job->outputTextAsLines = drcpFileGetInteger(recipe, "outputKStel", INT32_MAX) >= 1300
                                ? drcpFileGetInteger(recipe, "outputTextAsLines", 0)
                                : 1;
@@ -237,8 +237,9 @@ bool endsWithExtension(const std::string& name, const std::string& extension) {
   return name.size() > extension.size() && name.ends_with("." + extension);
 }
 
-// The file name that an instance of a family would have, in lower case: its generic's extension is
-// added when it has none. "" without a part, and for one of another type.
+// Returns the file name for an instance of a family table, in lower case. The extension of the
+// generic model is added if there is none. Returns "" if `part` is empty or has an extension of
+// another type.
 std::string instanceFileName(const std::string& part, const std::string& extension) {
   std::string name = dpgLowered(part);
   if (name.empty() || endsWithExtension(name, extension)) return name;
@@ -247,7 +248,7 @@ std::string instanceFileName(const std::string& part, const std::string& extensi
   return "";
 }
 
-// The names of a requested model as its record has them: in lower case, without a version.
+// Converts the names of a requested model to lower case and removes the version number.
 void spellModel(std::string* file, std::string* part) {
   const FileName name = splitName(*file);
   const std::string whole = name.name + (name.extension.empty() ? "" : "." + name.extension);
@@ -255,7 +256,8 @@ void spellModel(std::string* file, std::string* part) {
   *part = instanceFileName(*part, dpgLowered(name.extension));
 }
 
-// Names the record after the model file and, for an instance of a family, after the part.
+// Sets the names in the record of a model. `part` is the name of an instance of a family table, or
+// empty.
 void nameModel(dtarnModel* model, const std::string& path, const std::string& part) {
   const FileName file = splitName(path);
   const std::string whole = file.extension.empty() ? file.name : file.name + "." + file.extension;
@@ -271,7 +273,7 @@ void nameModel(dtarnModel* model, const std::string& path, const std::string& pa
   model->fileName = dtarnUppered(model->fileName);
 }
 
-// The host takes the newest version of a model, whichever one the request names.
+// Warns if the request names another version than the newest one, which the host always loads.
 void warnOfOtherVersion(const char* file, const char* found) {
   const char* asked = dtarnStringGetTrailingNumber(file);
   const char* taken = dtarnStringGetTrailingNumber(found);
@@ -300,7 +302,7 @@ void monitorRequest(const char* file, const char* workspace, const char* part, c
              shown(file), masked, shown(part), shown(form), shown(outputName), shown(outputPath));
 }
 
-// A model of the session is converted as its user sees it.
+// Makes a model from the host's session the job's model.
 void takeSessionModel(dtarnFile* job, const dtarnSessionModel& found) {
   dtarnModel* model = job->model;
   model->model = model->secondModel = found.model;
@@ -309,7 +311,8 @@ void takeSessionModel(dtarnFile* job, const dtarnSessionModel& found) {
   if (ZemMdlTypeGet(found.model, &modelType) == 0) model->modelType = modelType;
 }
 
-// What a loaded model is asked for before its conversion (load.cpp does so for the others).
+// Prepares a model that was already in session. load.cpp does the same for models that the job
+// loads.
 void prepareSessionModel(dtarnFile* job) {
   dtarnModel* model = job->model;
   if (dvconLevelGet() == 1 && model->mode == DTARN_MODE_MINIMUM) model->mode = DTARN_MODE_COMPONENT;
@@ -348,7 +351,7 @@ dtarnFile* dtarnFileCreate(dvfFile* structureFile) {
 
 void dtarnFileFree(dtarnFile* job) {
   if (!job) return;
-  assert(job->depth == 0);  // else `model` is that of a component
+  assert(job->depth == 0);  // otherwise `model` belongs to a component
   dtarnModelFree(job->model);
   if (job->file) dvfFileDelete(job->file);
   delete job;
@@ -365,7 +368,8 @@ dtarnFile* dtarnFileConvertInit(const char* recipe, const char* file, const char
   std::string path = request.file, partName = request.part;
   spellModel(&path, &partName);
 
-  // The recipe names a representation of the product, not of a component with its own request.
+  // The recipe's simplified representation applies only to the product, not to components with
+  // requests of their own.
   const bool isProduct = dvconLevelGet() == 1;
   dvfFile* structureFile = dvfFileInit(
       recipe, path.c_str(), dpgNullIfEmpty(request.workspace), dpgNullIfEmpty(partName),

@@ -1,5 +1,5 @@
-// For tests: an application that hears of each model that is loaded, and prints it. It
-// crashes when the name begins with "x".
+// For tests: an application that is notified of each loaded model and prints its name. It crashes
+// if the name begins with "x".
 #include <csignal>
 #include <cstdio>
 

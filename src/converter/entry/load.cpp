@@ -32,12 +32,12 @@
 
 namespace {
 
-// Reads what the job says about its form: a component path, or the name of a simplified
-// representation, which is answered.
+// Reads the form that the request names. If it is the name of a simplified representation, returns
+// that name. If it is a component path, stores the path in the model's record and returns null.
 const char* readForm(dtarnFile* job) {
   const char* form = job->file->rootSource ? job->file->rootSource->form : nullptr;
   if (!form || !form[0] || !dtarnModelIsAssembly(job->model)) return nullptr;
-  // The assembly walk writes the second form into the requests that it makes.
+  // The assembly walk uses the second prefix in its own requests.
   for (const char* prefix : {":TarnCP:", ":TarnECP:"}) {
     if (strncmp(form, prefix, strlen(prefix)) == 0) {
       dtarnComponentPathParse(form + strlen(prefix), &job->model->path);
@@ -78,7 +78,7 @@ void reportRetrievalErrors(const dtarnModel* model) {
   }
 }
 
-// Tells what the features of the model ask for, and puts the conversion mode right.
+// Examines the model's features and adjusts the conversion mode.
 void readFeatures(dtarnFile* job) {
   dtarnModel* model = job->model;
   if (!dtarnModelIsAssembly(model)) {
@@ -87,17 +87,17 @@ void readFeatures(dtarnFile* job) {
   }
   if (model->featureFlags == DTARN_FEATURE_UNKNOWN) {
     dtarnAssemblyTestForFeature(job);
-    // The whole assembly is in session now.
+    // The whole assembly has been loaded, so minimum-memory mode has no use any more.
     if (model->mode == DTARN_MODE_MINIMUM) model->mode = DTARN_MODE_COMPONENT;
   }
   if (model->featureFlags & DTARN_FEATURE_PROCESS) dtarnProcessPrepare(job);
 }
 
-// Loads the model and looks at what came. 0, or a status for the report that it failed.
+// Loads and examines the model. Returns 0 on success, else the status for the error message.
 int loadModel(dtarnFile* job, const char* representation) {
   dtarnModel* model = job->model;
   const int status = dtarnModelRetrieve(job, representation);
-  // What the user had open before the job isn't the job's to close.
+  // A model that the user had open before must not be closed after the job.
   const bool isUsers = dtarnState.displayState == 1 && dtarnModelIsLeftOver(job, model->model);
   if (model->model && !dtarnState.firstModel && !isUsers) dtarnState.firstModel = model->model;
   if (status != 0) return status;
@@ -109,7 +109,8 @@ int loadModel(dtarnFile* job, const char* representation) {
 bool enterDirectory(const dtarnFile* job) {
   const std::string& directory = job->model->directory;
   if (directory.empty()) return true;
-  // A model of the same name in another folder must not take its place.
+  // If the folder can't be entered, the host might load a model of the same name from another
+  // folder.
   if (dtarnDirectoryChange(directory.c_str()) != 0) return false;
   if (job->textureFlags & DTARN_TEXTURE_MODIFY_PATH) dtarnTexturePathSet(directory.c_str());
   return true;
@@ -136,7 +137,7 @@ bool retrieve(dtarnFile* job) {
   return false;
 }
 
-// With the model's folder as the host's working directory.
+// Loads the model. Its folder must be the host's working directory.
 bool loadFromDirectory(dtarnFile* job) {
   const dtarnWorkspaceResult workspace = dtarnWorkspaceOpen(job);
   if (workspace != dtarnWorkspaceResult::kReady) {

@@ -1,23 +1,24 @@
-// Brings the job's source model into the host's session.
+// Loads the model of a job into the host's session.
 #pragma once
 
 #include <cstdint>
 
 struct dtarnFile;
 
-// 0 with the model in `job->model`; 0 without one when nothing is left to convert; -1 when the job
-// failed, which has been reported.
+// Loads the job's model and stores it in `job->model`. Returns 0 on success; `job->model->model` is
+// null if nothing is left to convert. Returns -1 after it has reported an error.
 int dtarnFileConvertLoad(dtarnFile* job);
 
-// Reads what the conversion needs to know of the job's model, which is in session: its type and features.
-// False when the job failed, which has been reported: parts of the model are missing, for example.
+// Reads type and features of the job's model, which must be in session. Returns false if the job
+// has failed, for example because parts of the model are missing; the error has been reported.
 bool dtarnLoadedModelRead(dtarnFile* job);
 
-// Saves the sources of a model that is in session. A job that wants nothing else has no model afterwards.
-// False when the job failed, which has been reported.
+// Saves the source files of a model that is in session, if the job asks for them. If the job asks
+// for nothing else, its model is set to null. Returns false after it has reported an error.
 bool dtarnSessionSourceSave(dtarnFile* job);
 
-// Whether a job's source may have this type, of ZEM_MDL_... and the foreign ones.
+// Returns whether a job can convert files of this type: a type ZEM_MDL_..., or the type of another
+// CAD system.
 bool dtarnFileTypeIsLoadable(int32_t fileType);
 
-bool dtarnFileTypeIsDrawing(int32_t fileType);  // or a layout, a drawing form, a diagram
+bool dtarnFileTypeIsDrawing(int32_t fileType);  // also true for layouts, drawing forms and diagrams

@@ -1,8 +1,9 @@
-// Inside the entry: an application of the user's hears of each model that is loaded. The recipe names
-// its library and the function in it ("notifyLoad").
+// Inside the entry: notifies an external application of each loaded model. The recipe names its
+// library and function ("notifyLoad").
 #pragma once
 
 struct dtarnFile;
 
-// A failure is reported and doesn't matter to the job.
+// Notifies the application that the recipe names. Failures are reported, but don't make the job
+// fail.
 void dtarnLoadNotify(const dtarnFile* job);

@@ -1,4 +1,4 @@
-// How models come into the session.
+// Tests how models are loaded into the host's session.
 
 #include "converter/test_host.h"
 
@@ -26,7 +26,7 @@ TEST_F(Loading, TakesTheRepresentationThatTheJobNames) {
     "representations": [{"id": 85, "name": "BARE", "rules": {"41": "exclude"}}]})");
   const struct {
     const char* form;
-    size_t shapes;  // 0: the job fails
+    size_t shapes;  // 0 if the job fails
   } cases[] = {{"BARE", 1}, {"Graphics Rep", 2}, {"Geometry Rep", 2}, {"NONE", 0}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.form);
@@ -36,7 +36,7 @@ TEST_F(Loading, TakesTheRepresentationThatTheJobNames) {
   }
 }
 
-// With one part in session at a time the result is the same.
+// Minimum-memory mode must give the same result as the ordinary mode.
 TEST_F(Loading, NeedsLittleMemoryWhenItIsAskedTo) {
   model("top.asm",
         R"({"components": [{"id": 1, "model": "frame.asm"}, {"id": 2, "model": "lid.prt"}]})");
@@ -109,7 +109,8 @@ TEST_F(Loading, ACrashLeavesATraceback) {
                     "-Dradapter/notifyLoad 1 -Dradapter/externalTKAppName shop "
                     "-Dradapter/notifyFuncName modelLoaded -Dradapter/externalTKTextDir / "
                     "-Dradapter/externalTKDLL " LISTENER,
-                    "ASAN_OPTIONS=handle_segv=0"),  // else the host has a handler of its own
+                    // Otherwise the sanitizer installs its own signal handler.
+                    "ASAN_OPTIONS=handle_segv=0"),
             255);
   EXPECT_THAT(errors_, HasSubstr("Received signal 11, terminating"));
   EXPECT_THAT(folder_.read("models/traceback.log"), HasSubstr("\tmodelLoaded ("));

@@ -15,11 +15,12 @@
 
 namespace {
 
-// Locales of models that don't say which language they are in.
+// Locales of models that don't specify a language.
 constexpr int kLocaleMultiByte = 6;
 constexpr int kLocaleSingleByte = 11;
 
-// The value of the host's language variable for a locale; false when the host has none.
+// Reads the value that the host's language variable has for a locale. Returns false if the host
+// doesn't know one.
 bool languageVariable(int locale, int* status, std::string* value) {
   char* text = nullptr;
   *status = ZemLocaleLangVariableGet(locale, &text);
@@ -33,7 +34,8 @@ bool sendLine(const std::string& line) {
   return dvconServerMessageSend(static_cast<int>(line.size()), line.c_str()) == 0;
 }
 
-// Asks the helper for a worker that runs in the model's locale. True when it will come.
+// Asks the helper process to start a worker in the model's locale. Returns true if the helper
+// accepts.
 bool restartInLocale(const dtarnFile* job, const std::string& sessionVariable,
                      const std::string& modelVariable) {
   const dregNode* recipe = job->file->recipe->adapter;

@@ -1,8 +1,9 @@
-// Inside the entry: whether the session reads the texts of a model as its author wrote them.
+// Inside the entry: checks that the host's session uses the same language as the model, so that
+// texts are read correctly.
 #pragma once
 
 struct dtarnFile;
 
-// Reports a model in another language than the session's. False when a worker in the right one takes
-// over the job.
+// Compares the languages of model and session, and reports a difference. Returns false if another
+// worker, which runs in the right language, takes over the job.
 bool dtarnLocaleCheck(const dtarnFile* job);

@@ -18,7 +18,7 @@ constexpr char kServerWorkspace[] = "hdws:";
 
 struct FileType {
   int32_t code;
-  const char* extension;  // null when no extension leads to this type
+  const char* extension;  // null if no extension has this type
   const char* name;
 };
 
@@ -54,7 +54,8 @@ int parseVersion(const char16_t* origin) {
   return version;
 }
 
-// "hdws://ALIAS/WORKSPACE/" gives "WORKSPACE:hdws:ALIAS".
+// Converts "hdws://ALIAS/WORKSPACE/" to "WORKSPACE:hdws:ALIAS". Returns false if `directory` has
+// another form.
 bool serverWorkspace(const std::string& directory, std::string* workspace) {
   const char* place = strstr(directory.c_str(), kServerWorkspace);
   const std::string text = place;

@@ -1,6 +1,7 @@
-// Names, places and file types of host models.
+// Names, folders and file types of the host's models.
 //
-// Functions that return int: 0, or -1 after a report. Texts are UTF-8.
+// Functions with an `int` status return 0 on success and -1 after they have reported an error. All
+// texts are UTF-8.
 #pragma once
 
 #include <cstdint>
@@ -8,9 +9,9 @@
 
 #include "host/interface/zem.h"
 
-// "name.ext" as the host writes it; "" when it can't say.
+// Returns a model's name with its extension, as the host spells it, or "" if the host can't tell.
 std::string dtarnModelNameExtGet(ZemMdl model);
-// The same in lower case.
+// Stores a model's name with its extension in lower case.
 int dtarnModelFileNameGet(ZemMdl model, std::string* fileName);
 
 struct dtarnModelPath {
@@ -21,27 +22,30 @@ struct dtarnModelPath {
 };
 int dtarnModelPathGet(ZemMdl model, dtarnModelPath* path);
 
-// The file and workspace that a model came from; of a family instance, its generic's. `isOwn` is
-// false for an instance. `workspace` stays as it is when the host's place makes no sense. Outs may
-// be null.
+// Finds the file and the workspace from which a model was loaded. For an instance of a family table
+// these are the file and workspace of its generic model, and `isOwn` is set to false. `workspace`
+// is unchanged if the host's information is invalid. Each output may be null.
 int dtarnObjectGetInfo(ZemMdl model, std::string* fileName, std::string* workspace, bool* isOwn);
 
-// The "." of a version number at the end, as in "plate.prt.12"; null without one.
+// Returns a pointer to the "." before a version number at the end, as in "plate.prt.12", or null if
+// there is none.
 const char* dtarnStringGetTrailingNumber(const char* text);
 std::string dtarnNameWithoutVersion(const std::string& fileName);
 
-// A model's file name in lower case, as the output has it. Where another file bears that name, both
-// keep their spelling: PLATE.prt beside plate.prt. `directory` ends with a separator or is empty.
+// Returns a model's file name in lower case, as the output uses it. If there are files whose names
+// differ only in case, such as PLATE.prt and plate.prt, both keep their spelling. `directory` must
+// end with a separator or be empty.
 std::string dtarnFileNameLowered(const std::string& directory, const std::string& name);
 
-// File types, by extension in any case: -1 when unknown.
+// Return the file type for an extension, ignoring case, or -1 if it is unknown.
 int32_t dtarnFileTypeFromExt(const char* extension);
 int32_t dtarnFileTypeFromWext(const char16_t* extension);
-const char* dtarnFileTypeName(int32_t fileType);  // "prt"; "UNKNOWN"
-int32_t dtarnModelFileTypeGet(ZemMdl model);      // -1 when the host can't say
+const char* dtarnFileTypeName(int32_t fileType);  // such as "prt"; "UNKNOWN" for other types
+int32_t dtarnModelFileTypeGet(ZemMdl model);      // -1 if the host can't tell
 
-// Narrow text in the host's wide form, which takes upper or lower case as given.
+// Convert between UTF-8 and the host's UTF-16. Null is converted to an empty text.
 std::u16string dtarnWide(const char* text);
 std::string dtarnNarrow(const char16_t* text);
 
-std::string dtarnUppered(std::string text);  // as dpgLowered
+// Converts to upper case, like dpgLowered to lower case.
+std::string dtarnUppered(std::string text);

@@ -32,7 +32,7 @@ TEST(dtarnNames, KeepTheirSpellingBesideAnotherFileOfThatName) {
     const char* name;
     const char* lowered;
   } cases[] = {
-      {"DECK.prt", "DECK.prt"},  // the host tells the extension in lower case
+      {"DECK.prt", "DECK.prt"},  // the host returns extensions in lower case
       {"deck.prt", "deck.prt"},
       {"Post.prt", "post.prt"},
       {"ROOF.prt", "ROOF.prt"},

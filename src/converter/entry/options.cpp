@@ -14,7 +14,8 @@
 
 namespace {
 
-// The host's working directory before the last change, as the host writes it. Empty for none.
+// The host's working directory before the last change, in the host's spelling. Empty if there is
+// nothing to restore.
 std::u16string savedDirectory;
 
 bool thickCablesEnabled = false;

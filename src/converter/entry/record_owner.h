@@ -1,12 +1,12 @@
-// Jobs and models hold records that one source file keeps for itself:
+// Lets a source file attach its own data to a job or model:
 //
 //   namespace {
 //   struct Pipelines { ... };
 //   }
 //   Pipelines& pipelines = job->model->record<Pipelines>();
 //
-// Made by the first call and freed with the job or the model. What several files read is a field of
-// dtarnFile or dtarnModel.
+// The first call of record() creates the data. It is freed with the job or the model. Data that
+// several source files need is a field of dtarnFile or dtarnModel instead.
 #pragma once
 
 #include <memory>
@@ -27,7 +27,7 @@ class dtarnRecordOwner {
 
  private:
   template <class T>
-  static inline char typeOf = 0;  // its address tells the type
+  static inline char typeOf = 0;  // the address of this variable identifies the type T
 
   std::vector<std::pair<const void*, std::shared_ptr<void>>> records_;
 };

@@ -14,9 +14,10 @@
 
 namespace {
 
-constexpr int kAttempts = 10;  // the host may ask for another one
+constexpr int kAttempts = 10;  // the host may require several attempts
 
-// The status, and the attempts that are left. `title` is for the monitor.
+// Regenerates a model. Returns the host's status and stores the number of remaining attempts in
+// `left`. `title` is used in debug output.
 int regenerate(ZemMdl model, int flags, const std::string& title, int* left) {
   int status = ZEM_TK_REGEN_AGAIN;
   for (*left = kAttempts; *left > 0 && status == ZEM_TK_REGEN_AGAIN;) {
@@ -71,7 +72,7 @@ void regenerateSheets(const dtarnModel* model) {
 void dtarnModelRegenerate(dtarnFile* job) {
   const dtarnModel* model = job->model;
   if (dtarnModelIsPart(model) || dtarnModelIsAssembly(model)) {
-    // In minimum-memory mode the components aren't there.
+    // In minimum-memory mode the components aren't loaded, so the assembly can't be regenerated.
     if (job->regenerateModel == 0 || model->mode == DTARN_MODE_MINIMUM) return;
     dvconStageReport(DVF_STAGE_LONG, "Regenerating Model");
     int left = 0;

@@ -1,7 +1,7 @@
-// Inside the entry: brings a loaded model up to date, as far as the recipe asks for it.
+// Inside the entry: lets the host recompute a loaded model if the recipe asks for it.
 #pragma once
 
 struct dtarnFile;
 
-// What can't be regenerated is reported and converted as it is.
+// Regenerates the job's model. If that fails, it is reported and the model is converted as it is.
 void dtarnModelRegenerate(dtarnFile* job);

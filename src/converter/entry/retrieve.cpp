@@ -40,7 +40,7 @@ bool isManufacturingAssembly(const dtarnModel* model) {
   return (subtype >= 14 && subtype <= 23) || subtype == 25;
 }
 
-// ---- From here on, int is the host's status or DTARN_RETRIEVE_REPORTED
+// ---- The functions below return the host's status or DTARN_RETRIEVE_REPORTED
 
 int retrieveWhole(dtarnModel* model) {
   const std::u16string name = dtarnWide(model->modelName.c_str());
@@ -57,7 +57,7 @@ int retrieveWhole(dtarnModel* model) {
 
 // ---- Representations
 
-// Keeps the active representation of the job's model for its conversion.
+// Stores the active representation of the job's model in dtarnState, for use during the conversion.
 void keepRepresentation(const dtarnModel* model) {
   if (dtarnState.simprepData) return;
   int status = ZemSimprepActiveGet(model->model, &dtarnState.simprep);
@@ -94,7 +94,8 @@ int retrieveRepresentation(dtarnModel* model, const char* representation) {
   return status;
 }
 
-// Components that are shown as graphics alone have no geometry to convert.
+// Includes components with their full geometry if the representation shows them as graphics only,
+// since these have no geometry to convert.
 void promoteGraphics(const dtarnFile* job) {
   if (recipeInteger(job, "promoteGraphicsRep", 0) == 0) return;
   ZemSimprep active = {};
@@ -149,7 +150,7 @@ int refuseBare(const dtarnModel* model) {
   return DTARN_RETRIEVE_REPORTED;
 }
 
-// Goes over to the whole assembly, which the host loads now.
+// Activates the master representation, so the host loads all components.
 int completeBare(dtarnModel* model) {
   ZemSimprep master = {};
   const int status = ZemSimprepInit(nullptr, -1, model->model, &master);
@@ -158,7 +159,7 @@ int completeBare(dtarnModel* model) {
 
 // ---- Attempts
 
-// Seconds between two attempts, read once.
+// Returns the pause between two attempts in seconds. It is read only once.
 double retryPause() {
   static const double pause = [] {
     const char* text = plat::GetEnv("KSTEL_RETRIEVE_SLEEP");
@@ -191,7 +192,8 @@ int retrieveWithRetries(const dtarnFile* job, const char* representation, const 
   return status;
 }
 
-// The host gives out what it has in session under that name, from whatever folder.
+// Returns whether the host has returned another model of the same name that was in session already
+// but comes from another folder.
 bool isOtherModel(dtarnFile* job, const dtarnModel* model) {
   return model->model && !model->directory.empty() && dtarnModelIsLeftOver(job, model->model) &&
          !dtarnModelIsFrom(model->model, model->directory);
@@ -255,7 +257,8 @@ int dtarnAssemblyRetrieveBare(const char16_t* name, int fileType, ZemMdl* assemb
 
 int dtarnRepresentationUse(const dtarnFile* job, const char* name) {
   const ZemMdl model = job->model->model;
-  // Those two are all components with less of each.
+  // These two representations contain all components, in less detail, so the complete assembly is
+  // used.
   const bool isWhole =
       dpgStricmp(name, "Graphics Rep") == 0 || dpgStricmp(name, "Geometry Rep") == 0;
   if (*name && !isWhole) {

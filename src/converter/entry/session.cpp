@@ -23,7 +23,7 @@
 
 namespace {
 
-// Types of models in the order in which they leave the session: what refers to others goes first.
+// Types of models in the order in which they are erased. Types that refer to others come first.
 constexpr int sweptTypes[] = {
     ZEM_MDL_DRAWING, ZEM_MDL_MFG,     ZEM_MDL_ASSEMBLY,   ZEM_MDL_PART,
     ZEM_MDL_DWGFORM, ZEM_MDL_DIAGRAM, ZEM_MDL_SECTION_2D, ZEM_MDL_SECTION_3D,
@@ -31,7 +31,7 @@ constexpr int sweptTypes[] = {
 };
 
 struct Sweep {
-  int listed = 0;  // with those that were listed again
+  int listed = 0;  // number of listed models; some may be counted repeatedly
   int left = 0;
   bool erased = false;
 };
@@ -41,7 +41,8 @@ struct LeftOver {
   std::unordered_set<ZemMdl> models;
 };
 
-// What refers to others comes first. `areAll`, if given, tells whether the host listed each type.
+// Lists the models of the session; those that refer to others come first. If `areAll` isn't null,
+// it tells whether the host could list all types.
 std::vector<ZemMdl> listModels(bool* areAll = nullptr) {
   if (areAll) *areAll = true;
   std::vector<ZemMdl> models;
@@ -71,7 +72,8 @@ int eraseModel(ZemMdl model, bool single) {
   return single ? ZemMdlErase(model) : ZemMdlEraseAll(model);
 }
 
-// True when one model of the list was erased. The rest may have gone with it.
+// Erases the first model of the list that can be erased. Returns false if there is none. Other
+// models of the list may have been erased with it.
 bool eraseOne(const ZemMdl* models, int count, int type) {
   for (int i = 0; i < count; i++) {
     const std::string name = shownName(models[i]);
@@ -86,7 +88,8 @@ bool eraseOne(const ZemMdl* models, int count, int type) {
 }
 
 void eraseType(int type, Sweep* sweep) {
-  // A host may report success and keep the model: only a shrinking list is progress.
+  // The host may report success but keep the model, so the loop goes on only while the list gets
+  // shorter.
   for (int previous = INT_MAX;;) {
     ZemMdl* models = nullptr;
     int count = 0;
@@ -109,7 +112,7 @@ void eraseType(int type, Sweep* sweep) {
   }
 }
 
-// A product whose drawings go into a PDF beside it is shown too.
+// Returns whether the job also writes a PDF, which needs a window.
 bool wantsPdf() {
   const dvconOutputVariants* variants = dvconOutputVariantsGet();
   return variants && dvconSingleLevelModeGet() != DVCON_LEVELS_VIEW_SINGLE &&
@@ -126,8 +129,8 @@ bool needsWindow(const dtarnFile* job) {
          wantsPdf();
 }
 
-// A worker shows the model beside what its host already shows. False, reported, when the host opens
-// no window for it.
+// Opens a new window for the model, so a worker's other windows are unchanged. Returns false after
+// a warning if the host can't open one.
 bool openWindow(const dtarnModel* model) {
   int shown = 0;
   ZemMdl shownModel = nullptr;
@@ -280,7 +283,7 @@ int dtarnModelClose(ZemMdl model, bool single) {
 
 int dtarnModelCloseAll(bool all) {
   if (dtarnSessionIsUsers()) {
-    // He may work by now on what a job has loaded, too.
+    // The user may be working on the loaded models by now, so they remain in session.
     dtarnState.firstModel = nullptr;
     return 0;
   }

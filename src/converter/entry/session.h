@@ -1,4 +1,5 @@
-// Models and windows of the host's session. The job loop takes every model out again after its job.
+// Manages the models and windows of the host's session. After each job, the job loop removes all
+// models from the session again.
 #pragma once
 
 #include <string>
@@ -8,29 +9,32 @@
 
 struct dtarnFile;
 
-// Shows the job's model in a window when its conversion needs one. Without one, what needs it is
-// switched off.
+// Displays the job's model in a window if the conversion needs one. If that fails, the features
+// that need a window are switched off.
 void dtarnModelDisplay(dtarnFile* job);
 
-// Notes which models the host holds before the job loads its own: an earlier job's, which it couldn't
-// erase. It gives them out for any model of the same name. Each may be one when the host doesn't list them.
+// Records which models are in session before the job loads its own. An earlier job may have left
+// them because the host couldn't erase them, and the host returns such a model for any request with
+// the same name. dtarnModelIsLeftOver returns whether a model is one of them, and always true if
+// the host couldn't list its models.
 void dtarnSessionNote(dtarnFile* job);
 bool dtarnModelIsLeftOver(dtarnFile* job, ZemMdl model);
 
-// Whether all that the job has loaded came from folders (reported).
+// Returns whether all models that the job has loaded come from folders. Reports a model that comes
+// from a workspace.
 bool dtarnSessionIsFromFolders(dtarnFile* job);
 
-// Whether the host says that a model was loaded from this folder.
+// Returns whether the host has loaded a model from this folder.
 bool dtarnModelIsFrom(ZemMdl model, const std::string& directory);
 
-// Deletes a window. One empty window always stays.
+// Deletes a window. The host needs at least one, so an empty window is created if necessary.
 void dtarnModelWindowDelete(int window);
 
-// Whether a user works in this session, rather than a server or a batch of jobs.
+// Returns whether a user is working in this session, as opposed to a server or a batch of jobs.
 bool dtarnSessionIsUsers();
 
-// The models that a user works on, while a job changes others that it loads itself: those go with the
-// scope. None in a server's session.
+// Remembers which models the user has open. Models that are loaded while the object exists are
+// erased by the destructor. Does nothing in a server's session.
 class dtarnUsersModels {
  public:
   dtarnUsersModels();
@@ -43,12 +47,14 @@ class dtarnUsersModels {
   std::unordered_set<ZemMdl> models_;
 };
 
-// Erases a model, with all that it references unless `single`. 0 or -1 (reported).
+// Erases a model from the session and, unless `single` is set, all models that it references.
+// Returns 0 on success, -1 after it has reported an error.
 int dtarnModelClose(ZemMdl model, bool single);
 
-// Erases the models of the last job, and with `all` whatever else the session holds. 0, or -1 when
-// the host kept some. In a user's session everything stays.
+// Erases the models of the last job from the session and, if `all` is set, all others. Returns 0,
+// or -1 if the host kept some. Erases nothing in a user's session.
 int dtarnModelCloseAll(bool all);
 
-// Erases every model of the session, type by type. 0 or -1 (reported).
+// Erases all models of the session, type by type. Returns 0 on success, -1 after it has reported an
+// error.
 int dtarnSessionModelsErase(bool eraseNotDisplayed);

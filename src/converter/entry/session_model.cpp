@@ -20,7 +20,7 @@ bool findCurrent(int32_t errorCode, ZemMdl* model) {
   return false;
 }
 
-// `path` ends with a name that has an extension of three letters.
+// Finds a model in session by its file name, which must have an extension of three letters.
 bool findNamed(const std::string& path, ZemMdl* model) {
   const std::string file = dpgFileNameSkipPath(path.c_str());
   constexpr size_t kExtension = 4, kLongest = 185;
@@ -49,7 +49,8 @@ bool findComponent(const char* ids, dtarnSessionModel* found) {
   return false;
 }
 
-// The name of the representation that the user has chosen; "" for none.
+// Returns the name of the simplified representation that the user has activated, or "" if there is
+// none.
 std::string activeRepresentation(ZemMdl model) {
   int modelType = 0, type = 0;
   if (ZemMdlTypeGet(model, &modelType) != 0) return "";

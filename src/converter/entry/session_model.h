@@ -1,5 +1,5 @@
-// Requests for a model that the host holds already: the one that its user looks at, one by name, or a
-// component inside one of these.
+// Handles requests for models that are already in the host's session: the model that the user is
+// looking at, a model with a given name, or a component of either.
 #pragma once
 
 #include <string>
@@ -7,17 +7,18 @@
 #include "host/interface/zem.h"
 
 struct dtarnRequest {
-  std::string file, workspace, part, form;  // "" for those that are missing
+  std::string file, workspace, part, form;  // empty if not given
 };
 
 struct dtarnSessionModel {
   ZemMdl model = nullptr;
-  ZemAsmcomppath path = {};  // from the model that was asked for to this one
+  ZemAsmcomppath path = {};  // path from the requested model to this one
 };
 
-// Finds the model, and says in the request which file it came from. True without a model when the
-// request names a file that has to be loaded; false after a report.
+// Finds the requested model in session, and replaces the names in the request by those of its file.
+// Returns true without a model if the request names a file that must be loaded, and false after it
+// has reported an error.
 bool dtarnSessionModelFind(dtarnRequest* request, dtarnSessionModel* found);
 
-// Component ids such as "12_7"; what follows them is left out.
+// Parses component ids such as "12_7". Ignores any text after them.
 void dtarnComponentPathParse(const char* text, ZemAsmcomppath* path);

@@ -23,7 +23,8 @@
 
 namespace {
 
-// The host wants the folder without its last separator.
+// Converts a folder to the form that the host expects: with backslashes and without a separator at
+// the end.
 std::u16string hostFolder(std::string path) {
   if (path.ends_with('/')) path.pop_back();
   dpgFileNameToBackslashes(path.data());
@@ -41,7 +42,8 @@ ZemMdlnameRecord nameRecord(const std::string& file) {
   return record;
 }
 
-// A model itself, or the small file that the host has written in its place.
+// Returns the file that the host has written for a model: the model itself, or a small accelerator
+// file instead.
 std::string updatedFile(const std::string& folder, const std::string& model) {
   const size_t dot = model.rfind('.');
   const std::string base = model.substr(0, dot), type = dpgLowered(model.substr(dot + 1));
@@ -50,13 +52,14 @@ std::string updatedFile(const std::string& folder, const std::string& model) {
   return !isThere && dpgFileExists((folder + accelerator).c_str()) ? accelerator : model;
 }
 
-// Whether the host did it, which is reported when not.
+// Returns whether the host's status is 0. Reports an error otherwise.
 bool succeeded(int status, int32_t code, const char* message) {
   if (status != 0) dpgError(code, 1, message, status);
   return status == 0;
 }
 
-// `objects` are an array of the host, of the kind ZEM_EXPORT_...
+// Exports objects from the current workspace. `objects` is an array of the host whose type depends
+// on `kind` (ZEM_EXPORT_...).
 bool exportObjects(int kind, void* objects, const std::string& folder) {
   return succeeded(ZemCurrentWorkspaceExport(kind, objects, hostFolder(folder).c_str()), 56320,
                    "ZemCurrentWorkspaceExport failed, error %d\n");
@@ -108,15 +111,16 @@ bool failForFolder() {
   return false;
 }
 
-// Has the host write models into a folder of their own first: that of the source files may hold others of
-// the user's.
+// Lets `write` save models into a temporary folder and adds them to the job's source files from
+// there. The host can't write into the final folder directly, because that may contain other files
+// of the user.
 bool bringSources(dtarnFile* job, const std::function<bool(const std::string& folder)>& write) {
   if (!dpgOwned<char>(dvfFileSourceOutputPath(job->file))) return failForFolder();
   const dpgTemporaryFolder written("ksa_model");
   return written && write(written.path()) && dvconSourcesAdd(job->file, written.path());
 }
 
-// Whether the host has to bring the source files of a list.
+// Returns whether the job exports a package, for which the host must supply a list of source files.
 bool isPackage(const dtarnFile* job) {
   return (job->file->stateFlags & DVF_STATE_PACKAGE_EXPORT) &&
          (job->file->outputFlags & DVF_OUTPUT_SOURCE) &&

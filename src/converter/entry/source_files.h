@@ -1,24 +1,27 @@
-// The model's own files, as a part of what a job delivers: the host writes them into the folder that
-// the structure file names (structure/dvf/names/naming.h), and the driver packs them.
+// Saves the source files of a model as part of a job's output. The host writes them, and the driver
+// adds them to the output. structure/dvf/names/naming.h determines their folder.
 #pragma once
 
 #include "host/interface/zem.h"
 
 struct dtarnFile;
 
-// The job asks for nothing else: its model needs no conversion.
+// Returns whether the job asks only for the source files, so the model needn't be converted.
 bool dtarnWantsSourceOnly(const dtarnFile* job);
 
-// For a package export: the host saves the models of its list from the open workspace, before the
-// job loads its own. True also for other jobs; false after a report.
+// If the job exports a package, saves the listed models from the open workspace. Must be called
+// before the job loads its model. Returns true also for other jobs, and false after it has reported
+// an error.
 bool dtarnPackageSave(dtarnFile* job);
 
-// Saves the loaded model with what it refers to. True also when the job doesn't ask for it; false
-// after a report.
+// Saves the loaded model and all models that it refers to, if the job asks for source files.
+// Returns true also if it doesn't, and false after it has reported an error.
 bool dtarnSourceSave(dtarnFile* job);
 
-// Lets the host save a model with what it refers to. 0, or -1 after a report.
+// Saves a model and all models that it refers to into a folder. Returns 0 on success, -1 after it
+// has reported an error.
 int dtarnModelSave(ZemMdl model, const char* folder);
 
-// Takes them from the open workspace, where `url` names the model. False after a report.
+// Exports the source files from the open workspace; `url` identifies the model there. Returns false
+// after it has reported an error.
 bool dtarnSourceExport(dtarnFile* job, const char16_t* url);

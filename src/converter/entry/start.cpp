@@ -42,7 +42,7 @@ void monitorStart(const char* line) {
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_START, "%s", line);
 }
 
-// Releases that know the options for programs without a user.
+// Returns whether the host's release supports the options for running without a user.
 bool hasBatchOptions(int32_t release, int32_t dateCode) {
   return (release == 29 && dateCode >= 200) || (release == 31 && dateCode >= 61) || release >= 33;
 }
@@ -90,7 +90,8 @@ bool queueMacro(const std::string& macro) {
   return status == 0;
 }
 
-// How the first job begins: at once, by the user, or by the host itself as soon as it is idle.
+// Starts the job loop. Environment variables decide whether it starts at once, when the user
+// presses the button, or as soon as the host is idle (the default).
 void enterJobLoop() {
   if (dpgGetenv("KSTEL_TARN2KS_DIRECT_TO_MAIN")) {
     monitorStart("Calling dtarnFileConvertMain directly\n");
@@ -101,7 +102,7 @@ void enterJobLoop() {
   }
 }
 
-// A run that ends before its first job.
+// Ends the run before its first job.
 void endAtOnce() {
   if (dpgErrorGetLastCode() != 0) dvconFailureCountSet(std::max(dvconFailureCountGet(), 1));
   dtarnResultWrite();
@@ -117,7 +118,7 @@ int user_initialize(int, void*, const char*, const char*, char16_t*) {
 void user_terminate() { dpgPurgeLast(); }
 
 void dtarnBannerInit(const char* programName) {
-  // Texts of the host and names of files are UTF-8: read in an old character set they'd be garbled.
+  // The host's texts and file names are UTF-8 and would be garbled in another character set.
   dpgPutenv("KSTEL_UTF8_ENCODING=TRUE");
   dvconInit(programName, nullptr, "Convert Tarn files to Lumo View file formats.\n",
             "Release " DPG_VERSION);

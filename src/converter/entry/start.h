@@ -1,19 +1,20 @@
-// The adapter's own start inside the host: its commands, its menu button, and the first job.
+// Starts the converter inside the host: registers its commands and its menu button, and runs the
+// first job.
 //
-// A run with an argument file (KSTELTARNBATCHFILE) leaves a macro that calls the command "TARN2KS"
-// as soon as the host is idle; the job loop (job.h) runs inside that command.
+// If there is an argument file (KSTELTARNBATCHFILE), a macro is queued that calls the command
+// "TARN2KS" as soon as the host is idle. The job loop (job.h) runs inside that command.
 #pragma once
 
 #include "host/interface/zem.h"
 
-int dtarnAdapterInit();  // 0 always
+int dtarnAdapterInit();  // always returns 0
 
 // Starts the conversion driver and the libraries that every conversion needs.
 void dtarnBannerInit(const char* programName);
 
-// ---- Macros, run by the host when it is idle. False when it refuses (reported).
+// ---- Macros, which the host runs when it is idle. False after the report that it refuses them.
 
-bool dtarnMacroReenter();  // the next jobs
-// First closes the windows and erases the models. One macro does it all: hosts differ in the order in
-// which they run several.
+bool dtarnMacroReenter();  // continues with the next jobs
+// Closes the windows, erases all models and continues with the next jobs. This is a single macro
+// because hosts run several macros in different orders.
 bool dtarnMacroEraseAndReenter();

@@ -11,9 +11,10 @@ namespace {
 
 constexpr int kMassBased = 1;  // type of a unit system; any other has a unit of force instead
 
-const char16_t* const siUnits[] = {u"m", u"kg", u"N", u"sec"};  // by ZemUnitType
+const char16_t* const siUnits[] = {u"m", u"kg", u"N", u"sec"};  // indexed by ZemUnitType
 
-// Names of units are only printed: don't ask the host for one that nobody sees.
+// Returns `name` if debug output is on, else null: unit names are only printed there, so the host
+// needn't be asked for them.
 std::string* nameWanted(std::string* name) {
   return dpgMonitorIsOn(DPG_MONITOR_APPLICATION, DTARN_MONITOR_JOB) ? name : nullptr;
 }
@@ -30,7 +31,7 @@ bool getFactor(ZemMdl model, ZemUnitsystem system, ZemUnitType type, double* fac
     dpgError(56284, 1, "call to ZemUnitsystemUnitGet failed\n");
     return false;
   }
-  // A scale of 0 or below would flatten the model or turn it inside out.
+  // A scale of 0 or less would flatten or invert the model.
   if (ZemUnitConversionCalculate(unit, si, &conversion) != 0 || !(conversion.scale > 0)) {
     dpgError(56284, 1, "call to ZemUnitConversionCalculate failed\n");
     return false;
@@ -43,7 +44,8 @@ bool getFactor(ZemMdl model, ZemUnitsystem system, ZemUnitType type, double* fac
   return true;
 }
 
-// Hosts that can't tell the type of a system can still tell its units.
+// Returns whether a system of units has a unit of mass. If the host can't tell the type of the
+// system, it is asked for that unit.
 bool hasUnitOfMass(ZemUnitsystem system) {
   int type = 0;
   ZemUnit unit = nullptr;

@@ -1,5 +1,4 @@
-// Where the host writes files: into its working directory, which is back as it was at the end of a
-// scope.
+// Changes the host's working directory, into which it writes files, until the end of a scope.
 #pragma once
 
 #include <string>
@@ -16,18 +15,21 @@ class dtarnDirectoryScope {
   bool isReady_;
 };
 
-// A new temporary folder. It goes with the scope, and so does what is left in it.
+// Creates a temporary folder and makes it the host's working directory. The destructor removes the
+// folder with its contents.
 class dtarnWorkFolder {
  public:
   dtarnWorkFolder();
   dtarnWorkFolder(const dtarnWorkFolder&) = delete;
   dtarnWorkFolder& operator=(const dtarnWorkFolder&) = delete;
   ~dtarnWorkFolder() { remove(); }
-  bool isReady() const { return isHostThere_; }      // if not, that has been reported
+  bool isReady() const { return isHostThere_; }      // if false, an error has been reported
   const std::string& path() const { return path_; }  // ends with '/'
 
  protected:
-  bool remove();  // before the end of the scope. False when something is left (reported)
+  // Removes the folder before the end of the scope. Returns false after it has reported that
+  // something couldn't be removed.
+  bool remove();
 
  private:
   std::string path_;

@@ -31,13 +31,13 @@ namespace {
 constexpr char kServer[] = ":hdws:", kPackage[] = ":pws:", kUser[] = ":user:",
                kPassword[] = ":passwd:";
 
-// What stays from one job to the next. Texts that are empty are absent.
+// State that is kept from one job to the next. Empty texts mean that there is no value.
 struct {
-  std::string last;     // the workspace whose step ran to its end
+  std::string last;     // the workspace that was opened last
   std::string aliased;  // ALIAS:hdws:WORKSPACE
   std::string registeredAlias;
   std::string offlineAlias;
-  std::string replicaSites;  // of the host, before the first change
+  std::string replicaSites;  // the host's setting before the first change
   bool replicaSitesKnown = false;
   bool replicaSitesChanged = false;
   bool authenticated = false;
@@ -49,7 +49,8 @@ std::string masked(const std::string& text) {
   return shown;
 }
 
-// Cuts `text` at a marker; the part behind it is answered.
+// Removes the marker and everything after it from `text`. Returns the removed part after the
+// marker.
 std::string cut(std::string* text, const char* marker) {
   const size_t at = text->find(marker);
   if (at == std::string::npos) return "";
@@ -60,7 +61,8 @@ std::string cut(std::string* text, const char* marker) {
 
 // ---- Workspaces on a server
 
-// The host must not ask what to do about conflicts: nobody would answer.
+// Sets an option for conflicts, so the host doesn't wait for a user's answer. Returns false after
+// it has reported an error.
 bool setConflictOption(const char* option, const char* value, const char* failure) {
   const int status = dtarnConfigoptSet(option, value);
   if (status == 0) return true;
@@ -81,7 +83,8 @@ Server parseServer(std::string text) {
   Server server;
   std::string rest = cut(&text, kServer);
   server.workspace = text;
-  // First of all, as the others are shown: a password may follow where no user does.
+  // The password is removed first because the other parts are printed. It may be present even
+  // without a user.
   server.hasPassword = rest.find(kPassword) != std::string::npos;
   server.password = cut(&rest, kPassword);
   server.hasUser = rest.find(kUser) != std::string::npos;
@@ -112,7 +115,7 @@ bool authenticate(const Server& server) {
   return true;
 }
 
-// The output folder may hold a list of the file vaults that are near.
+// Uses the list of nearby file vaults if the output folder contains one.
 void chooseReplicaSites(const dvfFile* file) {
   const dpgOwned<char> list(dpgFileNameBuild(file->outputDirectory, "file_vaults", "list"));
   if (!dpgFileExists(list.get())) return;
@@ -127,7 +130,8 @@ void chooseReplicaSites(const dvfFile* file) {
   }
 }
 
-// A worker that can't get at its server may do so as a new process.
+// Reports that the server can't be reached, and asks for a restart of the worker, since a new
+// process may succeed.
 void askForRestart(const dtarnFile* job) {
   if (drcpFileGetInteger(job->file->recipe->adapter, "useHelperRestart", 1) == 0) return;
   dvconServerTell(dpgErrorGetLastText());
@@ -136,7 +140,7 @@ void askForRestart(const dtarnFile* job) {
   }
 }
 
-// The alias under which the host knows the server from now on; "" on failure.
+// Registers the server. Returns the alias by which the host knows it from now on, or "" on failure.
 std::string registerServer(const dtarnFile* job, const Server& server) {
   if (!state.offlineAlias.empty()) {
     monitorJob("Offline mode - using server alias \"" + state.offlineAlias + "\"\n");
@@ -161,7 +165,8 @@ std::string registerServer(const dtarnFile* job, const Server& server) {
 
 using CheckoutOptions = dtarnHostHandle<ZemServercheckoutopts, ZemServercheckoutoptsFree>;
 
-// What comes along with the model; nothing for the host's own choice, what it requires.
+// Chooses which dependent models are downloaded. Leaves `options` empty to use the host's default,
+// which is to download all required ones.
 void chooseDependents(const dtarnFile* job, CheckoutOptions* options) {
   const bool none = dvconSingleLevelModeGet() == DVCON_LEVELS_VIEW_SINGLE;
   const bool all = drcpFileGetInteger(job->file->recipe->adapter, "downloadAllDependents", 0);
@@ -182,7 +187,8 @@ void chooseDependents(const dtarnFile* job, CheckoutOptions* options) {
   }
 }
 
-// Brings the model into the workspace. A failure is no more than a warning: the retrieval decides.
+// Downloads the model into the workspace. A failure only causes a warning, because loading the
+// model may still succeed.
 bool checkOut(const dtarnFile* job, const std::string& file, const char16_t* url) {
   CheckoutOptions options;
   chooseDependents(job, &options);
@@ -246,7 +252,8 @@ dtarnWorkspaceResult openServer(dtarnFile* job, const std::string& text) {
 
 // ---- Packages
 
-// As named; one that came with a job file also lies beside that, or in the output folder.
+// Finds the file of a package. If it isn't where its name says and the request came in a job file,
+// looks beside the job file and in the output folder.
 std::string findPackage(const dvfFile* file, const std::string& name) {
   if (dpgFileExists(name.c_str())) return name;
   if (!dvconJobFileKindGet()) return "";
@@ -274,7 +281,7 @@ ZemServerImpexopts createImportOptions(const std::string& password) {
 
 dtarnWorkspaceResult openPackage(const dvfFile* file, std::string text) {
   monitorJob("Processing for portable workspace\n");
-  std::string rest = ":" + cut(&text, kPackage);  // the marker of the password may share its colon
+  std::string rest = ":" + cut(&text, kPackage);  // the password's marker may directly follow
   const std::string password = cut(&rest, kPassword);
   const std::string package = findPackage(file, text);
   if (package.empty()) {
@@ -283,7 +290,8 @@ dtarnWorkspaceResult openPackage(const dvfFile* file, std::string text) {
     return dtarnWorkspaceResult::kFailed;
   }
   const ZemServerImpexopts options = createImportOptions(password);
-  if (!options && !password.empty()) return dtarnWorkspaceResult::kFailed;  // the host would ask
+  // The host would ask for the password.
+  if (!options && !password.empty()) return dtarnWorkspaceResult::kFailed;
   dvconStageReport(DVF_STAGE_LONG, ("Importing " + text).c_str());
   ZemServerconflicts conflicts = nullptr;
   const int status =
@@ -379,8 +387,8 @@ int dtarnWorkspaceRegister(const std::string& name) {
 bool dtarnWorkspaceCheckModel(ZemMdl model) {
   char16_t place[ZEM_PATH_SIZE] = {};
   if (ZemMdlDirectoryPathGet(model, place) != 0) return true;
-  std::string workspace = dtarnNarrow(place);  // or a folder
-  if (workspace.ends_with("||")) {             // one without a server
+  std::string workspace = dtarnNarrow(place);  // may also be a folder
+  if (workspace.ends_with("||")) {             // a workspace without a server
     workspace.resize(workspace.size() - 2);
   } else if (workspace.find("hdws:") == std::string::npos) {
     return true;

@@ -1,10 +1,12 @@
-// The data-management workspace that holds a job's model. The job names it by a text:
+// Opens the data-management workspace that contains a job's model. The job names it by one of these
+// texts:
 //
-//   WORKSPACE:hdws:SERVER:user:NAME:passwd:PASSWORD   on a server; the last two parts may be missing
-//   PACKAGE:pws:passwd:PASSWORD                       a package on disk; likewise
-//   WORKSPACE                                         known to the host
+//   WORKSPACE:hdws:SERVER:user:NAME:passwd:PASSWORD   on a server; user and password are optional
+//   PACKAGE:pws:passwd:PASSWORD                       a package on disk; the password is optional
+//   WORKSPACE                                         a workspace that the host knows by this name
 //
-// A workspace stays open for the next job that names it. No message shows a password.
+// The workspace remains open, so the next job with the same workspace can use it. Messages never
+// show passwords.
 #pragma once
 
 #include <string>
@@ -14,27 +16,31 @@
 struct dtarnFile;
 
 enum class dtarnWorkspaceResult {
-  kReady,     // also without a workspace: the model can be loaded
-  kExported,  // the job wanted the source files alone, and has them
-  kFailed,    // reported
+  kReady,     // the model can be loaded; also returned if the job names no workspace
+  kExported,  // the job asked only for source files, which have been exported
+  kFailed,    // an error has been reported
 };
 dtarnWorkspaceResult dtarnWorkspaceOpen(dtarnFile* job);
 
-// Opens one that the host knows by name, unless it is open. The host's status.
+// Opens a workspace that the host knows by name, unless it is open already. Returns the host's
+// status.
 int dtarnWorkspaceRegister(const std::string& name);
 
-// For models that were asked for in a folder: some workspaces stay open until the host ends, and it
-// looks there first. False, reported, when it has taken `model` from one.
+// Checks that a model that was requested from a folder doesn't come from a workspace. Some
+// workspaces remain open until the host ends, and the host searches them first. Returns false after
+// it has reported such a model.
 bool dtarnWorkspaceCheckModel(ZemMdl model);
 
-// From now on no server is registered: it is known to the host as `alias`.
+// Switches to offline mode: from now on no server is registered, and the host already knows it as
+// `alias`.
 void dtarnOfflineAliasSet(const char* alias);
 
-const std::string& dtarnServerAliasGet();       // "" without a server
-const std::string& dtarnAliasedWorkspaceGet();  // ALIAS:hdws:WORKSPACE; "" without one
+const std::string& dtarnServerAliasGet();       // empty without a server
+const std::string& dtarnAliasedWorkspaceGet();  // ALIAS:hdws:WORKSPACE; empty without one
 
-// Why the data management refused; "" when it doesn't say.
+// Returns the data management's description of a conflict, or "" if there is none.
 std::string dtarnConflictDescription(ZemServerconflicts conflicts);
 
-// At the end of a job: a registered server is unregistered, and the host has its replica sites back.
+// Called at the end of a job. Unregisters the server and restores the host's setting of replica
+// sites.
 void dtarnWorkspaceClose();

@@ -1,4 +1,4 @@
-// Jobs whose models lie in workspaces.
+// Tests jobs whose models are in workspaces.
 
 #include "converter/test_host.h"
 
@@ -61,7 +61,7 @@ TEST_F(Workspaces, TellWhyTheyStayClosed) {
     const char* name;
     const char* workspace;
     std::string settings;
-    const char* message;  // null when the model is converted
+    const char* message;  // null if the model is converted
   } cases[] = {
       {"wrong password", "shop:hdws:vault:user:ann:passwd:secretly", kUsers, "The host refuses"},
       {"unknown server", "shop:hdws:cellar", "", "Failed to register Halden server \"cellar\""},
@@ -89,7 +89,7 @@ TEST_F(Workspaces, TellWhyTheyStayClosed) {
   }
 }
 
-// The host can't leave a workspace that it knows by name, and looks there before it looks in folders.
+// The host can't close a workspace that it knows by name, and searches it before any folder.
 TEST_F(Workspaces, NeverLendTheirModelsToOtherJobs) {
   host(R"({"workspaces": {"desk": {"directory": "shop"}}})");
   std::filesystem::copy(at("models/shop/wedge.prt"), at("models/wedge.prt"));
@@ -121,7 +121,7 @@ TEST_F(Workspaces, GiveTheModelsOfPackagesBesideTheirProduct) {
   EXPECT_THAT(files("sources"), ElementsAre("frame.asm", "ksoa_manifest.xml", "lid.prt"));
 }
 
-// The host's own choice is back afterwards.
+// The host's own setting must be restored afterwards.
 TEST_F(Workspaces, TakeFilesFromVaultsThatAreNear) {
   folder_.write("out/file_vaults.list", "north\n");
   host(R"({"options": {"replica_sites": "south"},

@@ -1,7 +1,8 @@
-// What other annotations attach to the dimensions of a model, and what is known of these.
+// Records of a model's dimensions: the texts that other annotations attach to them, and what the
+// conversion knows of each dimension.
 //
-// A record may be made before its dimension is visited: a geometric tolerance on a dimension leaves
-// its text there.
+// A record can exist before its dimension is visited, because a geometric tolerance on a dimension
+// stores its text there.
 #pragma once
 
 #include <cstdint>
@@ -15,7 +16,7 @@
 struct dtarnFile;
 
 struct dtarnAnnotationRecord {
-  dtarnAnnotationRecord* next = nullptr;  // the one made before
+  dtarnAnnotationRecord* next = nullptr;  // the record that was created before this one
   ZemModelitem item = {};                 // the dimension, once a visit has found it
 
   std::string datumLabelText;
@@ -28,12 +29,13 @@ struct dtarnAnnotationRecord {
     int32_t id;
     int32_t type;  // ZEM_FEAT_...
   };
-  std::vector<Feature> features;  // that the dimension belongs to
+  std::vector<Feature> features;  // the features that the dimension belongs to
 
-  std::optional<std::string>
-      symbol;  // by which texts name it, once somebody has asked; "" for none
+  // The dimension's symbol, by which other texts refer to it. Empty if it has none; not set until
+  // somebody asks for it.
+  std::optional<std::string> symbol;
   bool hasPlane = false;
-  bool found = false;  // by a visit
+  bool found = false;  // a visit of the model's dimensions has found this one
   bool skip = false;
 };
 
@@ -42,6 +44,6 @@ struct dtarnAnnotationRecords {
   dtarnAnnotationRecord* newest = nullptr;
 };
 
-// The current model's record of a dimension, made on first use. The key is the dimension's id, ~id
-// for a reference dimension.
+// Returns the current model's record of a dimension and creates it on first use. `key` is the
+// dimension's id, or ~id for a reference dimension.
 dtarnAnnotationRecord* dtarnFileGetAnnotationRecord(dtarnFile* job, int32_t key);

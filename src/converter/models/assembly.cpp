@@ -51,7 +51,8 @@ bool convertsSubstitutes(const dtarnFile* job) {
          (job->stateFlags & (DTARN_STATE_ALL | DTARN_STATE_SIMPREPS));
 }
 
-// New nodes copy the identity that the file holds. Each model sets its own.
+// New nodes copy the structure file's current attributes. These three describe a single model, so
+// they are removed before the next node is created.
 void clearIdentity(const dtarnFile* job) {
   for (const dtarnAttribute attribute :
        {DTARN_ATTR_MODEL, DTARN_ATTR_INSTANCE_NAME, DTARN_ATTR_SHAPE_TYPE}) {
@@ -155,7 +156,8 @@ Route chooseRoute(const dtarnFile* job, const dtarnModel* parent, dtarnModel* ch
     return inPlace(substitute ? "substitute" : "harness");
   }
   const bool isDeepest = dvconLevelGet() == dvconSingleLevelDepthGet();
-  // What only this occurrence hides, others may show.
+  // Components that are hidden or coloured in this occurrence alone may look different in others,
+  // so the model isn't shared.
   if (!isDeepest && !child->hiddenBelow.empty()) return inPlace("hides components");
   if (!isDeepest && !child->looksBelow.empty()) return inPlace("paints what is below");
   if (!isDeepest && dvconComponentStandsApart(child->path.ids, child->path.count)) {
@@ -173,8 +175,9 @@ Route chooseRoute(const dtarnFile* job, const dtarnModel* parent, dtarnModel* ch
   return take(Route::kLibrary, "library", "normal component", DTARN_MONITOR_ROUTE);
 }
 
-// Older output versions can't say which look an assembly gives to what lies below it, so the triangles
-// carry it. A shared model has that of its first occurrence; false where another one is wanted.
+// The appearance that was used when a shared model was first converted. Output versions in which an
+// assembly can't colour its components store that colour in the triangles, so only occurrences with
+// the same appearance can share a model.
 struct SharedLooks {
   std::unordered_map<ZemMdl, dtarnItemAppearancePtr> looks;
 };
@@ -186,7 +189,8 @@ bool sharesLook(dtarnFile* job, const dtarnModel* child) {
   return memcmp(&look->props, &child->appearance->props, sizeof look->props) == 0;
 }
 
-// Makes a component the current model, one level down, and puts everything back at the end.
+// Makes a component the job's current model, one level further down, and restores the parent when
+// the scope ends.
 class ChildScope {
  public:
   ChildScope(dtarnFile* job, dtarnModel* child)
@@ -217,8 +221,8 @@ class ChildScope {
 
 void convertChild(dtarnFile* job, const dtarnModel* child) {
   if (dtarnFileConvertComponent(job) > 0) return;
-  dvfAssemblyDeleteShape(child->node);  // it may hold a part of the faces
-  if (dpgErrors.jobFailed) return;      // what failed it has been named
+  dvfAssemblyDeleteShape(child->node);  // the shape may be incomplete
+  if (dpgErrors.jobFailed) return;      // the reason has been reported
   const std::string reason = dpgErrorGetLastText();
   dpgError(DTARN_ERROR_COMPONENT, 1, "Component %s is missing: %s", child->displayName.c_str(),
            reason.c_str());
@@ -244,7 +248,8 @@ void referenceLater(dtarnFile* job, dtarnModel* child, bool substitute) {
     dpgError(DTARN_ERROR_MISSING_FILE, 1, "The file of component %s wasn't found: %s\n",
              child->displayName.c_str(), child->fileName.c_str());
   }
-  // With a reference to a missing model, what an earlier job made of it would be shown.
+  // The node of a missing model gets no reference to a separate file: an older job may have left
+  // one, and viewers would show it.
   if (standsAlone || child->fileMissing) {
     dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_ROUTE,
                "Creating child as %s instance [%s]\nfileName [%s]\n",
@@ -273,7 +278,8 @@ void referenceLater(dtarnFile* job, dtarnModel* child, bool substitute) {
   }
 }
 
-// True when the model is in the structure file that this one belongs to.
+// A nested request adds to the structure file of another one. Returns whether that file already
+// contains the model.
 bool isConvertedAbove(const dtarnFile* job, const dtarnModel* child) {
   dvfFile* top = dvconCommandGetTop();
   return top && top != job->file &&
@@ -297,7 +303,7 @@ void convertLibrary(dtarnFile* job, dtarnModel* child, bool substitute) {
   }
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_ROUTE, "Creating child as new library [%s]\n",
              child->displayName.c_str());
-  definition->index = 1;  // being converted, or done
+  definition->index = 1;  // marks the definition as converted, or being converted
   dvfAssemblySetName(definition, job->stripAssemblyExt == 2
                                      ? child->displayName.c_str()
                                      : dpgLowered(child->displayName).c_str());
@@ -306,7 +312,7 @@ void convertLibrary(dtarnFile* job, dtarnModel* child, bool substitute) {
     if (isProcessAssembly(job->model)) child->featureFlags = DTARN_FEATURE_PROCESS_LIBRARY;
     const ChildScope scope(job, child);
     child->node = definition;
-    child->hiddenByLayer = false;  // that is the instance's business
+    child->hiddenByLayer = false;  // the instance hides itself, not the shared definition
     dtarnFileSetLayerAttribute(job, nullptr, false);
     convertChild(job, child);
   }
@@ -324,13 +330,13 @@ void createNode(dtarnFile* job, const dtarnModel* parent, dtarnModel* child, int
   dvfAssemblyAddChild(parent->node, child->node);
 }
 
-// The colour that the assembly gives the component. Today's formats hold it in the assembly, so it
-// is only needed for older ones and for geometry that isn't shared.
+// Sets the colour that the assembly gives the component. Current formats store such colours in the
+// assembly, so the node needs its own only for older formats and for geometry that isn't shared.
 void setComponentAppearance(dtarnFile* job, const ZemModelitem* feature, dtarnModel* child,
                             bool substitute) {
   const bool shared = child->mode != DTARN_MODE_FULL && child->mode != DTARN_MODE_INLINE &&
                       !substitute && !child->harness;
-  // One that is there already comes from further above (looksBelow).
+  // A colour that is set already comes from an assembly further up (`looksBelow`).
   const bool writesOwn =
       job->file->outputLevel < DVF_LEVEL_ED_V3A || (shared && child->componentAppearance);
   if (!writesOwn && shared) return;
@@ -354,11 +360,14 @@ void printMatrix(const char* title, const double* m) {
              m[13], m[14], m[15]);
 }
 
-// By the representation that the job names. Without one, substitutes are there for states alone.
+// Returns whether the job's simplified representation includes the component. Without a
+// representation all components are shown, but substitutes only when the job converts them for
+// author states.
 bool isShown(const dtarnFile* job, const ZemModelitem* feature, bool substitute) {
   if (!dtarnState.simprepNamed) return !substitute || convertsSubstitutes(job);
   ZemAsmcomppath path = job->model->path;
-  if (path.count >= static_cast<int32_t>(std::size(path.ids))) return true;  // that is told later
+  // dtarnModelGetComponentInfo reports paths that are too long.
+  if (path.count >= static_cast<int32_t>(std::size(path.ids))) return true;
   path.ids[path.count++] = feature->id;
   return dtarnComponentIsInRepresentation(path);
 }
@@ -440,7 +449,7 @@ int dtarnAssemblyConvertComponents(dtarnFile* job) {
   const int status =
       ZemSolidFeatVisit(job->model->model, dtarnFileConvertAssemblyComponent, nullptr, job);
   if (status == ZEM_TK_GENERAL_ERROR) {
-    if (dpgErrors.jobFailed) return -1;  // with a better reason
+    if (dpgErrors.jobFailed) return -1;  // the reason has been reported
     return dpgError(56100, 2, "dtarnFileConvertAssemblyComponent returned a general error\n");
   }
   return 0;

@@ -1,7 +1,8 @@
-// The assembly walk: each component becomes a node below the assembly's, converted in place, made
-// an instance of a definition that is converted once, or left as a reference to its file.
+// The assembly walk visits the components of an assembly. Each component gets a node below the
+// assembly's node. The component's model is converted into that node, or converted once as a
+// definition that several nodes share, or left as a reference to its file.
 //
-// The walk itself is the pass dtarnAssemblyConvertComponents (passes.inc).
+// The pass dtarnAssemblyConvertComponents (passes.inc) starts the walk.
 #pragma once
 
 #include <cstdint>
@@ -11,28 +12,32 @@
 struct dtarnFile;
 struct dtarnModel;
 
-// A question that the host answers with a flag: dtarnComponentIs(ZemAsmcompIsEmbedded, feature). No
-// when it can't say.
+// Asks the host a yes/no question about a component, such as dtarnComponentIs(ZemAsmcompIsEmbedded,
+// feature). Returns false when the host can't answer.
 inline bool dtarnComponentIs(int (*question)(const ZemFeature*, int*), const ZemFeature* feature) {
   int flag = 0;
   return question(feature, &flag) == 0 && flag == 1;
 }
 
-// One component; `data` is the job. Always 0, so that the walk goes on.
+// Visit action that converts one component; `data` is the job. Returns 0, so the walk goes on even
+// if the component fails, and -1 only after an exception.
 int dtarnFileConvertAssemblyComponent(const ZemModelitem* feature, int status, void* data);
 
-// Fills the record of a component: names, model, classification. 0 or -1 (reported).
+// Fills `child` with the names, the model and the classification of a component. Returns 0 on
+// success, -1 after it has reported an error.
 int dtarnModelGetComponentInfo(dtarnFile* job, dtarnModel* parent, const ZemModelitem* feature,
                                dtarnModel* child);
 
-// The names alone, of a component whose model isn't loaded. Likewise.
+// Fills `child` with the names of a component whose model isn't loaded. Returns 0 on success, -1
+// after it has reported an error.
 int dtarnModelGetFilePathAndNames(dtarnFile* job, dtarnModel* parent, const ZemModelitem* feature,
                                   dtarnModel* child);
 
-// Loads a component alone, through a representation that leaves out all others. 0 or -1 (reported).
+// Loads a component's model through a temporary simplified representation that leaves out all other
+// components. Returns 0 on success, -1 after it has reported an error.
 int dtarnComponentExcludeRetrieve(dtarnFile* job, dtarnModel* parent, const ZemModelitem* feature,
                                   dtarnModel* child);
 
-// Places the component's node in that of its parent.
+// Sets the transform of the component's node relative to the node of its parent.
 void dtarnComponentSetTransform(dtarnFile* job, dtarnModel* parent, dtarnModel* child,
                                 int32_t featureId);

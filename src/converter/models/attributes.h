@@ -1,5 +1,5 @@
-// What the recipe says of an attribute that the converter collects ("attrFlag"). With any bit the
-// attribute is wanted. What a single bit switches differs from attribute to attribute.
+// The flags that the recipe sets for an attribute ("attrFlag"). The attribute is wanted if any bit
+// is set; what each bit means differs between attributes.
 #pragma once
 
 #include "converter/entry/file.h"

@@ -65,7 +65,7 @@ bool dtarnFileConvertCableSurfaces(dtarnFile* job, const ZemFeature* cable,
     dpgWarning(1, "Number of  Colors and Number of surface do not match %d\n", cable->id);
     return false;
   }
-  if (surfaces.count == 0) return true;  // a bundle is nothing but its cables
+  if (surfaces.count == 0) return true;  // a bundle of cables has no surfaces of its own
 
   job->file->context.appearance = appearance;
   dglFace* face = dvfAssemblyAddFaceWithLoops(job->file, job->model->node, nullptr, nullptr);

@@ -1,4 +1,4 @@
-// The surfaces of a cable or a segment, which the host gives as triangles.
+// Converts the surfaces of a cable or cable segment. The host supplies them as triangles.
 #pragma once
 
 #include "host/interface/zem.h"
@@ -6,7 +6,7 @@
 struct dappAppearance;
 struct dtarnFile;
 
-// Adds them to the current node, as one face. `appearance` is for surfaces without a colour of their
-// own; null for none. False (reported) when the host fails.
+// Adds the surfaces of a cable to the current node, as one face. Surfaces without a colour of their
+// own get `appearance`, which may be null. Returns false after it has reported an error.
 bool dtarnFileConvertCableSurfaces(dtarnFile* job, const ZemFeature* cable,
                                    dappAppearance* appearance);

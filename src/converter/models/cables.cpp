@@ -1,4 +1,5 @@
-// Cables: with a node for each, those of a harness, else the segments of a part in the part's own node.
+// Converts cables. Each cable of a harness gets a node of its own; the cable segments of a part go
+// into the part's node.
 #include <algorithm>
 #include <string>
 
@@ -28,7 +29,7 @@
 
 namespace {
 
-// The first of a feature's parents that `isWanted` takes; false when there is none.
+// Finds the first parent feature for which `isWanted` returns true. Returns false if there is none.
 template <class Test>
 bool findParent(const ZemFeature* feature, const dtarnHostArray<int>& parents, Test isWanted,
                 ZemFeature* parent) {
@@ -39,7 +40,8 @@ bool findParent(const ZemFeature* feature, const dtarnHostArray<int>& parents, T
 
 // ---- Cables of a harness
 
-// Of a family instance, the model is called "loom_l<loom>" and its harness "loom_l".
+// Returns whether `harness` belongs to the model. The harness has the model's name; for a family
+// instance named "loom_l<loom>" it is called "loom_l".
 bool isHarnessOf(const dtarnModel* model, ZemMdl harness) {
   char16_t wide[ZEM_MDLNAME_SIZE] = {};
   if (ZemMdlMdlnameGet(harness, wide) != 0) return false;
@@ -56,7 +58,7 @@ struct LengthUnit {
   std::string name;
 };
 
-// "70.000000 (mm)"; "" when the host can't tell.
+// Returns the cable's length, such as "70.000000 (mm)", or "" if the length or its unit is unknown.
 std::string lengthText(const ZemFeature* cable, const LengthUnit& unit) {
   double length = 0;
   if (ZemCableLengthGet(cable, &length) != 0 || !unit.isKnown) return "";
@@ -80,7 +82,7 @@ void addCableParameters(dtarnFile* job, const ZemFeature* cable, const std::stri
   dtarnAttachGroup(model->node, group, dtarnCableParameterGroup);
 }
 
-// Below the node of the bundle that the cable is part of, if it is.
+// Creates the node of a cable, below the node of its bundle if it belongs to one.
 dvfAssembly* createCableNode(dtarnFile* job, const ZemFeature* cable, const std::string& name) {
   constexpr int kBundle = 0;
   const auto isBundle = [](const ZemFeature* feature) {
@@ -92,13 +94,14 @@ dvfAssembly* createCableNode(dtarnFile* job, const ZemFeature* cable, const std:
   ZemFeature bundle = {};
   char16_t wide[ZEM_NAME_SIZE] = {};
   if (ZemFeatureParentsGet(cable, &parents.data) == 0 && parents.measure()) {
-    parents.count = std::min(parents.count, 1);  // a bundle comes first
+    parents.count = std::min(parents.count, 1);  // a bundle is always the first parent
     if (findParent(cable, parents, isBundle, &bundle) && ZemCableNameGet(&bundle, wide) == 0) {
       above = dvfAssemblyFindOrCreatePath(above, dtarnNarrow(wide).c_str());
     }
   }
   dvfAssembly* node = dvfAssemblyFindOrCreatePath(above, name.c_str());
-  const dpgOwned<char> path(dvfFileAttrListPath(job->file, DVF_ATTRIBUTES_LEVEL));  // for its icons
+  // This call also fills the list of icons that dvfAssemblySetLevelIcons needs.
+  const dpgOwned<char> path(dvfFileAttrListPath(job->file, DVF_ATTRIBUTES_LEVEL));
   dvfAssemblySetLevelIcons(job->file, above, node);
   return node;
 }
@@ -150,7 +153,8 @@ int dtarnFileConvertCableCosmetics(const ZemFeature* feature, int, void* data) {
   });
 }
 
-// 1 when done, -1 after a report.
+// Converts the cables of the current assembly's harness. Returns 1 on success, -1 after it has
+// reported an error.
 int dtarnFileConvertHarnessCables(dtarnFile* job) {
   const dtarnModel* model = job->model;
   dtarnHostArray<ZemMdl> harnesses;
@@ -171,7 +175,8 @@ int dtarnFileConvertHarnessCables(dtarnFile* job) {
 
 // ---- Segments of a part
 
-// The colour of the cable that a segment belongs to; the look of the part for one without a cable.
+// Returns the colour of the cable that a segment belongs to, or the part's appearance if it belongs
+// to none.
 dappAppearance* appearanceOf(dtarnFile* job, const ZemFeature* segment) {
   const auto isCable = [](const ZemFeature* feature) {
     int type = 0;
@@ -193,7 +198,8 @@ dappAppearance* appearanceOf(dtarnFile* job, const ZemFeature* segment) {
   return dtarnColourAppearanceGet(job, &colour);
 }
 
-// By the layers of the part's solid geometry, which become the current "Layer" attribute.
+// Returns whether the layers of the part's solid geometry let the cables be converted. Also makes
+// these layers the current "Layer" attribute.
 bool isWanted(dtarnFile* job) {
   dvfFileDeleteAttributeValue(job->file, job->attributes[DTARN_ATTR_LAYER]);
   return dtarnFileTakesItem(job,
@@ -243,7 +249,7 @@ int dtarnFindCable(const ZemFeature* feature, int, void*) {
   return ZemFeatureTypeGet(feature, &type) == 0 && isCableType(type) ? ZEM_TK_E_FOUND : 0;
 }
 
-// All of the part at once. Not every host can do that.
+// Converts all cables of a part as one face. Not every host supports this.
 void convertWhole(dtarnFile* job) {
   constexpr int32_t kWholePart = -10;
   const int status = ZemSolidFeatVisit(job->model->model, dtarnFindCable, nullptr, nullptr);

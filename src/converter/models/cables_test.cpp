@@ -1,4 +1,4 @@
-// Cables and pipelines, through whole conversions.
+// Tests cables and pipelines with complete conversions.
 #include <numbers>
 
 #include "converter/models/passes.h"
@@ -17,7 +17,8 @@ constexpr char kSingleCables[] =
 
 class Cables : public Content {
  protected:
-  // Of the triangles at a node, in square millimetres. They come in micrometres.
+  // Returns the area of a node's triangles in square millimetres. The triangles are listed in
+  // micrometres.
   static double areaAt(const std::string& path, const std::string& colour = "") {
     double area = 0;
     for (const std::string& line : triangles) {
@@ -39,14 +40,16 @@ class Cables : public Content {
     }
     return area;
   }
-  // Tubes have corners: they are up to 2 percent smaller than round ones.
+  // Matches the area of a tube. A tube made of triangles is up to 2 percent smaller than a round
+  // one.
   static testing::Matcher<double> isTube(double radius, double length) {
     const double round = 2 * std::numbers::pi * radius * length;
     return testing::AllOf(testing::Gt(0.98 * round), testing::Lt(round));
   }
 };
 
-// With one cable in a bundle, one below two levels, and what isn't to be seen.
+// The harness has a cable in a bundle, a cable whose name makes two levels, and one that must be
+// left out.
 TEST_F(Cables, OfAHarnessHaveNodesWithTheirParameters) {
   model("loom.prt", R"({"units": "mm", "harness": true, "cables": [
     {"id": 10, "name": "TRUNK", "bundle": true},
@@ -69,7 +72,7 @@ TEST_F(Cables, OfAHarnessHaveNodesWithTheirParameters) {
   EXPECT_THAT(areaAt(""), isTube(2, 5)) << "the cosmetic one is the harness's own";
 }
 
-// The segments take the colour of their cables.
+// Cable segments have the colour of their cable.
 TEST_F(Cables, OfAPartAreItsOwnGeometry) {
   const std::string text = R"({"units": "mm", "colour": [0, 0, 1], "cables": [
     {"id": 20, "segment": 21, "radius": 1, "points": [[0, 0, 0], [30, 0, 0]], "colour": [1, 0, 0]},
@@ -99,7 +102,7 @@ TEST_F(Cables, OfFamilyInstancesAreFound) {
   EXPECT_THAT(nodes, Contains("40/W1 W1"));
 }
 
-// What fails is named, and the rest is converted.
+// If a host function fails, the message names the problem and the rest is converted.
 TEST_F(Cables, SurviveAFailingHost) {
   model("loom.prt", R"({"units": "mm", "harness": true, "features": [{"id": 5, "type": 917}],
     "solids": [{"id": 10, "feature": 5, "box": [4, 4, 4]}], "cables": [
@@ -126,7 +129,7 @@ TEST_F(Cables, SurviveAFailingHost) {
   }
 }
 
-// The stand-in host can't take a part as one piece.
+// The stand-in host can't convert all cables of a part at once, so this part must not need it.
 TEST_F(Cables, PartsWithoutAnyAreNotTakenAsOnePiece) {
   model("wedge.prt", kWedge);
   recipe("adapter/convCables=1\nadapter/useCableTess=0\n");

@@ -1,4 +1,4 @@
-// What a component is: its model, names and classification.
+// Finds out what a component is: its model, its names and its classification.
 #include <cstdio>
 #include <string>
 #include <unordered_map>
@@ -23,7 +23,8 @@ namespace {
 
 constexpr int32_t kPathLimit = sizeof(ZemAsmcomppath::ids) / sizeof(int32_t);
 
-// What is known of a model that occurs as a component, so that its next occurrence asks nothing.
+// Cached properties of a model that is used as a component, so further occurrences don't ask the
+// host again.
 struct ModelInfo {
   int32_t fileType = 0;
   int32_t modelType = 0;
@@ -33,23 +34,25 @@ struct ModelInfo {
   std::string modelName;
   std::string displayName;
   bool hasAsmFeature = false;
-  bool isOther = false;           // of the same name, left in session by an earlier job
-  int8_t hasHarnessFeature = -1;  // -1 not asked yet
+  // Another model with the wanted name, which an earlier job left in the host's session.
+  bool isOther = false;
+  int8_t hasHarnessFeature = -1;  // -1: the host hasn't been asked
 };
 
 struct KnownComponents {
   std::unordered_map<ZemMdl, ModelInfo> models;
-  // Where the files of those lie that aren't loaded; "" for one that isn't there.
+  // Paths of the files of components that aren't loaded; "" if a file wasn't found.
   std::unordered_map<std::string, std::string> files;
 };
 
-// Stops a visit at the first cable.
+// Visit action that ends the visit at the first cable by returning -1.
 int findCable(const ZemModelitem* feature, int, void*) {
   int type = 0;
   return ZemFeatureTypeGet(feature, &type) == 0 && type == ZEM_FEAT_CABLE ? -1 : 0;
 }
 
-// The host finds another model, or none, by the name of one that an assembly has changed.
+// Returns whether an assembly has modified the component's model, for example with a cut. The host
+// then finds another model, or none, under the model's name.
 bool isChangedByAssembly(ZemMdl model, const char16_t* name, int32_t fileType) {
   ZemMdl loaded = nullptr;
   const int status = ZemMdlnameInit(name, fileType, &loaded);
@@ -76,7 +79,7 @@ void splitFileName(const std::string& fileName, std::string* directory, std::str
   *base = name.substr(0, dot);
 }
 
-// The file of a component that isn't loaded; "" when there is none.
+// Returns the path of a component's file, or "" if the recipe's search doesn't find one.
 const std::string& findFile(dtarnFile* job, const std::string& fileName) {
   auto& files = job->record<KnownComponents>().files;
   const auto known = files.find(fileName);
@@ -89,15 +92,17 @@ const std::string& findFile(dtarnFile* job, const std::string& fileName) {
   return files[fileName] = found ? found.get() : "";
 }
 
-// The host takes what it has in session under a component's name. Without that it would have found
-// the file that the recipe's search finds.
+// Returns whether the host has used a wrong model for a component: one of the same name that an
+// earlier job left in session, although the recipe's search finds the component's file in another
+// folder.
 bool isOtherModel(dtarnFile* job, ZemMdl model, const std::string& fileName) {
   if (!dtarnModelIsLeftOver(job, model)) return false;
   const std::string& wanted = findFile(job, fileName);
   return !wanted.empty() && !dtarnModelIsFrom(model, wanted.substr(0, wanted.rfind('/') + 1));
 }
 
-// What holds for a model wherever it occurs; null when the host can't tell where it comes from.
+// Returns the cached properties of a model, which are the same for all its occurrences. Null if the
+// host can't tell the model's file or name.
 ModelInfo* getModelInfo(dtarnFile* job, ZemMdl model, const ZemModelitem* feature) {
   auto& models = job->record<KnownComponents>().models;
   const auto known = models.find(model);
@@ -160,7 +165,8 @@ void takeInfo(const dtarnModel* parent, const ZemModelitem* feature, ModelInfo* 
   child->harness = info->hasHarnessFeature == 1;
 }
 
-// What the layers above hide: the component, and which of those below it.
+// Finds out from the layers of the assemblies above whether the component is hidden, and which
+// components below it are.
 void takeVisibility(const dtarnModel* parent, const ZemModelitem* feature, dtarnModel* child) {
   child->hiddenByLayer = parent->hiddenByLayer ||
                          dtarnComponentIsOnHiddenLayer(parent, feature->id) || isHidden(feature);
@@ -200,7 +206,7 @@ int dtarnModelGetComponentInfo(dtarnFile* job, dtarnModel* parent, const ZemMode
   child->path.ids[child->path.count++] = feature->id;
   if (job->file->outputLevel < DVF_LEVEL_ED_V3B) child->appearance = parent->appearance;
   child->mode = parent->mode;
-  // Below a shared model, its other occurrences would show the colour of this one too.
+  // Below a shared model this colour would show up in the model's other occurrences, too.
   if (child->mode == DTARN_MODE_FULL || child->mode == DTARN_MODE_INLINE) {
     child->componentAppearance = parent->componentAppearance;
   }

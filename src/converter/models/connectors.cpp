@@ -33,7 +33,8 @@ Values readTable(const ZemNamedParamvalue* table) {
   return values;
 }
 
-// "FROM" or "TO"; "" for a table that names no end of the cable.
+// Returns the end of the cable that a table describes, "FROM" or "TO", or "" if the table names
+// none.
 std::string directionOf(const Values& values) {
   for (const auto& [name, value] : values) {
     if (name == "DIRECTION" && (value == "FROM" || value == "TO")) return value;
@@ -54,7 +55,8 @@ void collectParameters(dtarnFile* job, const ZemAsmcomppath* path, dvfAssembly* 
   dtarnAttachGroup(node, group, dtarnCableParameterGroup);
 }
 
-// The node of a component below that of an assembly; null when it isn't there.
+// Finds the node of a component by its path below the assembly `node`. Returns null if there is no
+// such node.
 dvfAssembly* dtarnAssemblyFindNodeByPath(dvfAssembly* node, const ZemAsmcomppath* path) {
   for (int32_t depth = 0; depth < path->count && node; depth++) {
     const std::string id = std::to_string(path->ids[depth]);
@@ -74,7 +76,7 @@ bool dtarnConvertsSingleCables(const dtarnFile* job) {
 void dtarnConvertConnectorParam(dtarnFile* job, dvfAttributeGroup* group,
                                 const ZemConnectorParameter* parameters, int count) {
   std::string lastTable;
-  int number = 0;  // among tables of one name
+  int number = 0;  // counts the tables that have the same name
   const auto add = [&](const std::string& name, const std::string& value) {
     dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_PARAMETER,
                "Got Cable Parameter [%s] value [%s]\n", name.c_str(), value.c_str());

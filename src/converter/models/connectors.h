@@ -1,4 +1,4 @@
-// Parameters of cables, and of their connectors, which are components.
+// Converts the parameters of cables and of connectors. Connectors are components.
 #pragma once
 
 #include "host/interface/zem.h"
@@ -9,13 +9,16 @@ struct dvfAttributeGroup;
 
 inline constexpr char dtarnCableParameterGroup[] = "Cable Parameters";
 
-// Whether the recipe wants a node for each cable of a harness.
+// Returns whether the recipe asks for a separate node for each cable of a harness.
 bool dtarnConvertsSingleCables(const dtarnFile* job);
 
-// "Cable Parameters" of a component, when harnesses are converted cable by cable.
+// Adds the attribute group "Cable Parameters" to the node of a component if it is a connector and
+// each cable gets a node of its own.
 void dtarnComponentSetConnector(dtarnFile* job, const ZemAsmcomppath* path, dvfAssembly* node);
 
-// Adds plain values by their names. Tables, which belong to the ends of a cable, are added when
-// harnesses are converted cable by cable: ENTRY_FROM, or ENTRY_PIN-1 for those that name no end.
+// Adds connector parameters to an attribute group. Plain values keep their names. Tables describe
+// the ends of a cable and are added only when each cable gets a node of its own: the name of an
+// entry is extended by the end, as in ENTRY_FROM, or by table name and number, as in ENTRY_PIN-1,
+// if the table names no end.
 void dtarnConvertConnectorParam(dtarnFile* job, dvfAttributeGroup* group,
                                 const ZemConnectorParameter* parameters, int count);

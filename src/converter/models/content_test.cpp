@@ -1,5 +1,5 @@
-// What whole conversions tell about a model besides its faces: parameters, layers, mass, features and
-// datums, as the writers get them.
+// Tests what complete conversions pass to the writers besides faces: parameters, layers, mass
+// properties, features and datums.
 #include "converter/models/connectors.h"
 #include "converter/models/parameters.h"
 #include "converter/models/test_content.h"
@@ -55,12 +55,12 @@ TEST(ParameterNumbers, FixedPoint) {
   EXPECT_EQ(text, "0.004");
 }
 
-// Nobody gave the model parameters, and its common name can't be read.
+// The model has no parameters of its own, and its common name can't be read.
 TEST_F(Content, MassPropertiesNeedNoOtherParameters) {
   model("block.prt", std::string("{") + kBlock + "}");
   recipe("adapter/attrFlag/Parameter=1\nadapter/attrFlag/MassPropertyParameters=1\n");
   host::Function* init = host::findFunction("ZemParameterInit");
-  init->answers = {ZEM_TK_GENERAL_ERROR};  // the first time
+  init->answers = {ZEM_TK_GENERAL_ERROR};  // the first call fails
   init->calls = 0;
   ASSERT_EQ(convert("block.prt"), 0) << messages_;
   init->answers = {};
@@ -94,7 +94,7 @@ TEST_F(Content, AParameterChoosesTheCopyrightNotice) {
   EXPECT_THAT(messages_, Not(HasSubstr("rror")));
   EXPECT_THAT(groups, IsEmpty()) << "nobody asked for them";
 
-  // The product around it has no notice.
+  // The assembly itself has no copyright notice.
   model("pair.asm", R"({"components": [{"id": 7, "model": "block.prt"}]})");
   ASSERT_EQ(convert("pair.asm"), 0) << messages_;
   EXPECT_THAT(messages_, HasSubstr("\"BLOCK.PRT\" requires a copyright notice"));
@@ -124,7 +124,7 @@ TEST_F(Content, SolidWeldsBelongToWhatIsWelded) {
     "solids": [{"id": 100, "feature": 5, "box": [40, 2, 2]}]})");
   model("block.prt", std::string("{") + kBlock + R"(,
     "welds": [{"id": 31, "type": "fillet", "solid": "seam.prt"}, {"id": 32, "type": "fillet"}]})");
-  recipe("adapter/outputDatumPoint=1\n");  // so that features are visited
+  recipe("adapter/outputDatumPoint=1\n");  // needed to make the conversion visit features
   ASSERT_EQ(convert("block.prt"), 0) << messages_;
   EXPECT_EQ(triangles.size(), 24u);
   fail("ZemWeldGeomTypeGet", ZEM_TK_GENERAL_ERROR);
@@ -133,7 +133,7 @@ TEST_F(Content, SolidWeldsBelongToWhatIsWelded) {
   EXPECT_EQ(triangles.size(), 12u);
 }
 
-// A connector in a sub-assembly, with the switches for whole harnesses and for single cables.
+// The connector belongs to a sub-assembly.
 TEST_F(Content, ConnectorsHaveCableParameters) {
   model("block.prt", std::string("{") + kBlock + "}");
   model("plug.asm", R"({"components": [{"id": 7, "model": "block.prt", "connector": {
@@ -144,7 +144,8 @@ TEST_F(Content, ConnectorsHaveCableParameters) {
   EXPECT_THAT(groups, ElementsAre("BLOCK/Cable Parameters: GAUGE = 18"));
 }
 
-// Tables belong to single cables. One names the cable's end, or counts among those of its name.
+// Tables describe the ends of single cables. A table names its end or is numbered among those of
+// the same name.
 TEST_F(Content, TablesOfConnectorsNameTheEndOfTheCable) {
   const PartJob part;
   part->file->attributeFlags[part->attributes[DTARN_ATTR_CABLE]] = 0x10;
@@ -193,11 +194,12 @@ TEST_F(Content, PartsKnowWhatTheyWeigh) {
   EXPECT_NEAR(mass.density, 7850, 1e-6);
   EXPECT_NEAR(mass.centre[0], 0.02, 1e-12);
   EXPECT_NEAR(mass.centre[2], 0.005, 1e-12);
-  // About the origin: of a box, a third of the mass times the squares of the other sides.
+  // The inertia of a box about its corner: a third of the mass times the sum of the other sides'
+  // squares.
   EXPECT_NEAR(mass.inertia[0], 0.0942 / 3 * (0.03 * 0.03 + 0.01 * 0.01), 1e-12);
   EXPECT_NEAR(mass.inertia[1], -0.0942 / 4 * 0.04 * 0.03, 1e-12);
 
-  // Twice as large, and with z as y.
+  // The result is scaled by 2 and rotated so that z becomes y.
   recipe("adapter/outputMassProps=1\nadapter/scale=2\nadapter/rot=2\n");
   ASSERT_EQ(convert("block.prt"), 0) << messages_;
   const dvfMassProperties turned = masses.at("block.prt");
@@ -215,7 +217,7 @@ TEST_F(Content, PartsKnowWhatTheyWeigh) {
   EXPECT_NEAR(turned.density * turned.volume, 0.0942, 1e-12);
   recipe("adapter/outputMassProps=1\n");
 
-  // Without the host's values the triangles tell volume and area, the material the density.
+  // If the host fails, volume and area come from the triangles, and the density from the material.
   fail("ZemSolidMassPropertyGet_int", -1);
   ASSERT_EQ(convert("block.prt"), 0) << messages_;
   const dvfMassProperties measured = masses.at("block.prt");
@@ -270,7 +272,7 @@ TEST_F(Content, ThingsNameTheirLayers) {
   ASSERT_EQ(layers.size(), 6u);
   EXPECT_THAT(layers[0], HasSubstr(": Hidden Items TOOLS"));
 
-  // One layer that can't be read costs none of the others.
+  // A layer that can't be read doesn't affect the others.
   host::Function* name = host::findFunction("ZemModelitemNameGet");
   name->answers = {ZEM_TK_GENERAL_ERROR};
   name->calls = 0;
@@ -280,7 +282,7 @@ TEST_F(Content, ThingsNameTheirLayers) {
   EXPECT_THAT(layers[0], HasSubstr(": Hidden Items"));
 }
 
-// Whether or not the files shall name the layers.
+// The warning doesn't depend on whether the files list the layers.
 TEST_F(Content, FormatsThatShowHiddenLayersSaySoOnceInAJob) {
   for (const char* name : {"a.prt", "b.prt"}) {
     model(name, std::string("{") + kBlock + R"(,
@@ -319,7 +321,7 @@ TEST_F(Content, FormatsThatShowHiddenLayersSaySoOnceInAJob) {
   }
 }
 
-// The item of another model has the id of one of this.
+// The layer lists a datum inside component 7 whose id is also that of a datum of the assembly.
 TEST_F(Content, LayersHideComponents) {
   model("block.prt", std::string("{") + kBlock + "}");
   model("pair.asm",
@@ -332,7 +334,7 @@ TEST_F(Content, LayersHideComponents) {
   EXPECT_THAT(things, Contains(StartsWith("O60")));
 }
 
-// Where it is, and not in other occurrences of the assembly around it.
+// The component is hidden only in the occurrence that the layer names.
 TEST_F(Content, DeepComponentsMayLieOnHiddenLayers) {
   model("block.prt", std::string("{") + kBlock + "}");
   model("pair.asm",
@@ -368,7 +370,7 @@ TEST_F(Content, FeaturesMakeATree) {
               ElementsAre("F5 BODY", "F8 BOLTING", "  F9", "    F11", "F60 TOP", "F61 A_1", "F62"));
 }
 
-// An id that is no text is reported and left out.
+// An id that isn't a text is reported and left out.
 TEST_F(Content, FeaturesKeepTheIdsOfBoardDesigns) {
   model("part.prt", R"({"solids": [{"id": 10, "feature": 5, "box": [40, 30, 10]}],
     "features": [{"id": 5, "type": 917, "parameters": {"ECAD_MCAD_CREATION_ID_STRING": "B-7",
@@ -379,7 +381,7 @@ TEST_F(Content, FeaturesKeepTheIdsOfBoardDesigns) {
   EXPECT_THAT(messages_, HasSubstr("failed for ECAD_MCAD_CREATION_ID_TOOL"));
 }
 
-// Of the other face nothing is known, and the third is none of a bend.
+// The host has no ids for face 12, and face 13 doesn't belong to a bend.
 TEST_F(Content, BendsOfBoardsKeepTheirIds) {
   model("board.prt", R"({"board": true, "points": [[0, 0, 0], [9, 0, 0], [0, 9, 0], [0, 0, 9]],
     "features": [{"id": 5, "type": 917}, {"id": 6, "type": 911}],
@@ -418,7 +420,7 @@ TEST_F(Content, DatumsAreWhereTheHostHasThem) {
   host::session.colors.clear();
 }
 
-// Each function that the datums need fails in its turn. All other things stay.
+// Lets each host function that datums need fail in turn. Everything else must still be converted.
 TEST_F(Content, AMissingDatumCostsNoOther) {
   model("part.prt", std::string("{") + kBlock + R"(,
     "datums": [{"id": 60, "name": "TOP", "plane": [40, 30]},
@@ -432,7 +434,7 @@ TEST_F(Content, AMissingDatumCostsNoOther) {
   const size_t whole = things.size();
   const struct {
     const char* function;
-    size_t missing;  // with its label
+    size_t missing;  // the datum and its label
   } cases[] = {{"ZemAxisInit", 2},
                {"ZemAxisDataGet", 2},
                {"ZemPointInit", 1},
@@ -457,7 +459,8 @@ TEST_F(Content, AMissingDatumCostsNoOther) {
   }
 }
 
-// A part with a datum in a part in a part, each moved: the datum's ids name the way to it.
+// A part inherits a part that inherits a part with datums, each of them moved. The ids of the
+// datums contain those of both inheritance features.
 TEST_F(Content, InheritedModelsBringTheirDatums) {
   model("block.prt", std::string("{") + kBlock + R"(,
     "datums": [{"id": 60, "name": "TOP", "plane": [40, 30], "at": [0, 0, 10]},

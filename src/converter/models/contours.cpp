@@ -22,10 +22,10 @@
 
 namespace {
 
-enum Traversal : int32_t { NONE = 0, OUTER = 1 };  // all others: inner
+enum Traversal : int32_t { NONE = 0, OUTER = 1 };  // all other values mean an inner contour
 
-// The host doesn't say where it begins, but its points on the face begin somewhere. The kernel makes
-// its own.
+// Returns whether an edge is a full circle. The host's points on the face don't start where the
+// converted circle does, so the geometry kernel computes its own curve in surface parameters.
 bool isWholeCircle(const dglMSCurve* curve) {
   return curve && curve->curve && curve->curve->type == DGL_CURVE_CIRCLE &&
          curve->curve->flags & DGL_CURVE_CLOSED;
@@ -33,7 +33,7 @@ bool isWholeCircle(const dglMSCurve* curve) {
 
 // ---- An edge
 
-// A new curve in space, or null after a report.
+// Creates the curve of an edge in space. Returns null after it has reported an error.
 dglCurve* dtarnFileConvertEdgeMSCurve(dtarnFile* job, ZemEdge edge) {
   dtarnHostData<ZemGeomitemdata> data;
   int status = ZemEdgeDataGet(edge, &data.record);
@@ -57,9 +57,9 @@ dglCurve* dtarnFileConvertEdgeMSCurve(dtarnFile* job, ZemEdge edge) {
   return nullptr;
 }
 
-// A new curve in the parameters of the face's surface, along its contour. Null, after a report,
-// when the host fails; also for an edge that has the face on both sides, as it isn't known which
-// curve belongs to which.
+// Creates the curve of an edge in the parameters of the face's surface, in the direction of the
+// contour. Returns null after it has reported an error. Also returns null if the face lies on both
+// sides of the edge, because the host doesn't say which curve belongs to which side.
 dglCurve* dtarnFileConvertEdgePSCurve(ZemSurface surface, ZemEdge edge, bool runsAlong,
                                       const dtarnMapping& mapping) {
   ZemSurface neighbours[2] = {};
@@ -94,10 +94,10 @@ dglCurve* dtarnFileConvertEdgePSCurve(ZemSurface surface, ZemEdge edge, bool run
 
 struct Outline {
   int32_t traversal;
-  std::vector<int32_t> edges;  // ids, one after the other
+  std::vector<int32_t> edges;  // edge ids, in the order of the contour
 };
 
-// False after a report.
+// Reads a contour of the host. Returns false after it has printed a warning.
 bool readOutline(const ZemContour& contour, int number, Outline* outline) {
   int count = 0;
   const int status = ZemArraySizeGet(contour.edgeIds, &count);
@@ -109,9 +109,12 @@ bool readOutline(const ZemContour& contour, int number, Outline* outline) {
   return true;
 }
 
-// An outline that passes the edge twice falls in two, and two that pass it once become one.
+// Removes an edge from the outlines. An outline that contains the edge twice is split in two; two
+// outlines that contain it once each are joined.
 void removeSeam(int32_t id, std::vector<Outline>* outlines) {
-  const auto takeOut = [=]() -> Outline* {  // what is left starts behind the edge
+  // Removes the edge from the first outline that contains it, and rotates the outline so that it
+  // starts after the edge.
+  const auto takeOut = [=]() -> Outline* {
     for (Outline& outline : *outlines) {
       std::vector<int32_t>& edges = outline.edges;
       const auto place = std::ranges::find(edges, id);
@@ -135,7 +138,7 @@ void removeSeam(int32_t id, std::vector<Outline>* outlines) {
   }
 }
 
-// Whether the surface has no end anywhere, like a sphere.
+// Returns whether the surface is closed and has no boundary, like a sphere.
 bool isEndless(const dglSurface* surface) {
   const auto has = [=](uint32_t flags) { return (surface->flags & flags) == flags; };
   const bool closedU = has(DGL_SURFACE_CLOSED_U), closedV = has(DGL_SURFACE_CLOSED_V);
@@ -143,9 +146,9 @@ bool isEndless(const dglSurface* surface) {
          (closedV && has(DGL_SURFACE_POLE_U_START | DGL_SURFACE_POLE_U_END));
 }
 
-// Edges along which the face meets itself, as where a cylinder's side is cut open, bound nothing.
-// They go, as the host doesn't say which of their sides is passed first, and the geometry kernel
-// cuts the face open itself. The result are their ids.
+// Removes seams from the outlines and returns their edge ids. A seam is an edge at which the face
+// touches itself, such as the line along which a cylinder is cut open. The host doesn't say which
+// side of a seam a contour passes first, and the geometry kernel adds seams itself.
 std::vector<int32_t> takeSeams(const dglSurface* surface, std::vector<Outline>* outlines) {
   std::vector<int32_t> ids, seams;
   for (const Outline& outline : *outlines) {
@@ -167,7 +170,7 @@ std::vector<int32_t> takeSeams(const dglSurface* surface, std::vector<Outline>* 
 
 // ---- All edges of a face
 
-// The new edges of a loop, one after the other.
+// Linked list of a loop's edges, in order.
 struct EdgeChain {
   dglEdge* first = nullptr;
   dglEdge** end = &first;
@@ -201,13 +204,14 @@ class Contours {
     return face_ ? addLoop(chain.first, outline.traversal) && complete : complete;
   }
 
-  // As a line only.
+  // Converts a seam, which is shown as a line but belongs to no loop.
   void convertSeam(int32_t id) {
     if (showEdges_) convertEdge(id, nullptr, -1, 0);
   }
 
  private:
-  // Without a chain the edge is converted as a line only.
+  // Converts an edge and appends it to `chain`. If `chain` is null, the edge is only shown as a
+  // line.
   bool convertEdge(int32_t id, EdgeChain* chain, int contour, int place) {
     dglMSCurve* curve = model_->edges.find(id);
     if (curve && !chain) return true;
@@ -222,7 +226,8 @@ class Contours {
     return chain ? addToChain(chain, edge, curve, contour, place) : curve != nullptr;
   }
 
-  // Null when the edge has none.
+  // Converts the curve of an edge and stores it with the model. Returns null if the conversion
+  // fails.
   dglMSCurve* addCurve(ZemEdge edge, int32_t id) {
     dglCurve* exact = dtarnFileConvertEdgeMSCurve(job_, edge);
     if (!exact) return nullptr;
@@ -258,7 +263,8 @@ class Contours {
     return true;
   }
 
-  // The host's outer contours run counter-clockwise seen from outside, the kernel's loops clockwise.
+  // Adds a loop to the face. Seen from outside, the host's outer contours run counter-clockwise and
+  // the kernel's loops clockwise, so the loop is reversed.
   bool addLoop(dglEdge* first, int32_t traversal) {
     if (!first) return false;
     dglLoop* loop = dglLoopCreateFromEdges(first);

@@ -1,4 +1,5 @@
-// The boundaries of a face: loops for its exact form, and edges that are shown as lines.
+// Converts the boundaries of a face: the loops that trim its exact surface, and the edges that are
+// shown as lines.
 #pragma once
 
 #include "converter/models/surface.h"
@@ -7,8 +8,8 @@
 struct dglFace;
 struct dtarnFile;
 
-// Converts the edges of a face's contours, each once for both faces at it. Those that the recipe
-// wants are added to the current node. `face` may be null; otherwise it gets its loops, and false
-// means that one of them lacks something: the face can't be trimmed then.
+// Converts the edges of a face's contours. An edge is converted once and shared by both faces that
+// meet there. Edges are also added to the current node if the recipe asks for them. If `face` isn't
+// null, it gets the loops. Returns false if a contour is incomplete, so the face can't be trimmed.
 bool dtarnFileConvertFaceContours(dtarnFile* job, ZemSurface surface, const ZemGeomitemdata* data,
                                   dglFace* face, const dtarnMapping& mapping);

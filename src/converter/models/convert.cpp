@@ -33,7 +33,8 @@ namespace {
 
 constexpr char kAsmFeatureAttribute[] = "Structure_has_assembly_features";
 
-// Which components of the top assembly were changed by an assembly.
+// Whether assemblies have modified components of the top assembly: its direct components, deeper
+// ones, or both.
 enum AsmFeatureMark : int32_t { MARK_NONE = 0, MARK_DIRECT = 1, MARK_INDIRECT = 2, MARK_BOTH = 3 };
 
 bool isTopLevel() { return dvconLevelGet() == 1; }
@@ -90,8 +91,8 @@ void setIdentity(dtarnFile* job) {
   }
 }
 
-// Tells the structure's root that a component was changed by an assembly: "1" when only direct
-// components of the root were, "2" when only deeper ones, "3" for both.
+// Records in an attribute of the structure's root that an assembly has modified a component: "1" if
+// only direct components of the root are modified, "2" if only deeper ones are, "3" for both.
 void markChangedComponent(const dtarnFile* job, const dvfAssembly* node) {
   const dvfFile* outer = dvconFileCacheGet();
   dvfAssembly* root = outer ? outer->rootDefinition : job->file->rootDefinition;
@@ -110,7 +111,8 @@ void markChangedComponent(const dtarnFile* job, const dvfAssembly* node) {
   }
 }
 
-// `node` is the one that the walk made, above the level path.
+// Sets the attributes that tell which models an assembly has modified. `node` is the model's node
+// in the assembly, above the level nodes that the recipe adds.
 void markAssemblyFeatures(const dtarnFile* job, const dvfAssembly* node) {
   const dtarnModel* model = job->model;
   if (isTopLevel()) {
@@ -138,7 +140,8 @@ void markAssemblyFeatures(const dtarnFile* job, const dvfAssembly* node) {
   }
 }
 
-// An assembly is converted unexploded. Somebody who looks at it gets it back as it was.
+// Switches off the exploded view of an assembly during its conversion. If a user is looking at the
+// assembly, the exploded view is restored afterwards.
 class UnexplodedScope {
  public:
   explicit UnexplodedScope(const dtarnModel* model) {
@@ -202,7 +205,7 @@ int dtarnModelConvert(dtarnFile* job) {
   if (model->model) dtarnModelGetDetailOptions(job);
   if (!model->fabUnit) setIdentity(job);
   const dtarnNodeScope scope(model);
-  // Below the levels that the recipe puts above it.
+  // The recipe may ask for additional levels above each model.
   model->node = dvfAssemblyCreateLevelPath(job->file, scope.node());
   dpgAttrListCopy(&model->node->attributes, &job->file->attributeLists[0]);
   markAssemblyFeatures(job, scope.node());

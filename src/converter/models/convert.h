@@ -1,16 +1,18 @@
-// Parts and assemblies: host model in, structure node and shape out.
+// Converts parts and assemblies: reads a model of the host and fills a structure node and its
+// shape.
 //
-//   convert.h   one model: units, identity, look, then the passes over it
-//   passes.inc  all passes, in their order
-//   assembly.h  the components of an assembly
-//   face.h      its faces
-//   feature.h   which feature and which layers the current geometry belongs to
+//   convert.h   converts one model: units, names, appearance, then the passes
+//   passes.inc  lists all passes, in their order
+//   assembly.h  components of an assembly
+//   face.h      faces of a part
+//   feature.h   the feature and the layers to which the current geometry belongs
 //   layer.h     layers, and the detail options of annotations
-//   model.h     what is known of a model while it is converted
+//   model.h     the record of a model while it is converted
 #pragma once
 
 struct dtarnFile;
 
-// Converts the job's current model into its structure node, one level: the walk calls it again for
-// the components. 1 on success, also for a model that is left out; 0 on failure.
+// Converts the job's current model into its structure node. The assembly walk calls this function
+// again for each component. Returns 1 on success, also for a model that is left out on purpose, and
+// 0 on failure.
 int dtarnModelConvert(dtarnFile* job);

@@ -1,4 +1,4 @@
-// Whole conversions of small models.
+// Complete conversions of small models.
 #include "converter/models/test_convert.h"
 
 using testing::ElementsAre;
@@ -10,8 +10,8 @@ namespace {
 
 class Convert : public ConvertTest {};
 
-// Worked out by hand: an assembly in centimetres with a part in inches and a mirrored one, turned
-// and used twice in an assembly in millimetres.
+// The expected positions were calculated by hand. An assembly in centimetres contains a part in
+// inches and a mirrored part; it is used twice, once rotated, in an assembly in millimetres.
 TEST_F(Convert, PutsEveryTriangleInItsPlace) {
   model("wedge.prt", kWedge);
   model("pin.prt", R"({"units": "inch", "points": [[0, 0, 0], [1, 0, 0], [0, 1, 0]],
@@ -96,7 +96,8 @@ TEST_F(Convert, TakesColoursFromFacePartAndComponent) {
   EXPECT_EQ(blue, 2);
 }
 
-// Older structure files hold the colours in the components, which occurrences of an assembly share.
+// Older structure files store colours in the components, which all occurrences of an assembly
+// share.
 TEST_F(Convert, AnAssemblyIsRedOnlyWhereItIsPainted) {
   model("wedge.prt", kWedge);
   model("pair.asm", R"({"components": [{"id": 1, "model": "wedge.prt"},
@@ -112,7 +113,8 @@ TEST_F(Convert, AnAssemblyIsRedOnlyWhereItIsPainted) {
   }
 }
 
-// Where the structure file can't say it of the assembly, what it paints isn't shared.
+// If the structure file can't store such colours in the assembly, the coloured components aren't
+// shared.
 TEST_F(Convert, ColoursReachWhatLiesDeeper) {
   model("wedge.prt", kWedge);
   model("pair.asm", R"({"components": [{"id": 1, "model": "wedge.prt"},
@@ -154,7 +156,7 @@ TEST_F(Convert, NamesWhatFailsAndGoesOnWithTheNextJob) {
       {"ZemSolidFeatVisit", -1, 1, "dtarnFileConvertAssemblyComponent returned a general error"},
       {"ZemAsmcomppathTrfGet", -1, 1, "transformation info for component id[40] err[-1]"},
       {"ZemFeatureTypeGet", -1, 1, "ZemFeatureTypeGet failed"},
-      // These have a good answer of their own.
+      // If one of these functions fails, the conversion uses a default.
       {"ZemSolidOutlineGet", -1, 0, "ZemSolidOutlineGet failed"},
       {"ZemFeatureStatusGet", -1, 0, "ZemFeatureStatusGet failed"},
       {"ZemMdlnameInit", -1, 0, "The host failed to find wedge by its name (-1)"},

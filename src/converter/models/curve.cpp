@@ -28,7 +28,8 @@ namespace {
 
 bool isDirection(const ZemPoint3d& v) { return dtarnIsFinite(v) && length(v) > 0; }
 
-// Arcs run evenly from the first angle to the last, whichever is greater.
+// Limits a circle or ellipse to the angles from `first` to `last`, and reverses it if `first` is
+// greater.
 dglCurve* trimmed(dglCurve* curve, double first, double last) {
   const double range[2] = {std::min(first, last), std::max(first, last)};
   dglCurveCalculateInfo(curve, range);
@@ -86,7 +87,7 @@ dglCurve* convertBSpline(const ZemCurvedata* data) {
     dpgError(56138, 1, "dnrbCurveCreate failed\n");
     return nullptr;
   }
-  std::vector<double> values;  // of homogeneous points
+  std::vector<double> values;  // homogeneous coordinates
   values.reserve(4 * static_cast<size_t>(spline.pointCount));
   for (int32_t i = 0; i < spline.pointCount; i++) {
     const double weight = spline.weights ? spline.weights[i] : 1;
@@ -118,7 +119,7 @@ dglCurve* convert(const ZemCurvedata* data, int type) {
   }
 }
 
-// Members may be converted already, as curves of their own.
+// Converts a member of a composite curve, unless it has been converted as an independent curve.
 void convertMember(dtarnFile* job, ZemCurve member) {
   int id = 0;
   if (ZemCurveIdGet(member, &id) != 0) {
@@ -136,7 +137,7 @@ int dtarnFileConvertCompSubCurve(ZemCurve member, int, void* data) {
   return dtarnVisitAnswer([=] { convertMember(static_cast<dtarnFile*>(data), member); });
 }
 
-// Datums have colours of their own.
+// Makes the datum's own colour, or the model's appearance for other curves, the current appearance.
 void setLook(dtarnFile* job, ZemCurve curve) {
   dappAppearance*& current = job->file->context.appearance;
   if (job->file->context.bodyKind != DVF_BODY_DATUM) {
@@ -208,7 +209,7 @@ dtarnCurveResult dtarnFileConvertCurve(dtarnFile* job, ZemCurve curve, int32_t i
   if (type == ZEM_CURVE_NONE) return DTARN_CURVE_FAILED;
 
   if (type == ZEM_CURVE_COMPOSITE) {
-    model->datumCurves.insert(id);  // it may be a member of its own members
+    model->datumCurves.insert(id);  // prevents endless recursion if the curve contains itself
     const int status = ZemCurveCompVisit(curve, dtarnFileConvertCompSubCurve, nullptr, job);
     if (dtarnVisitFailed(job->model, "ZemCurveCompVisit", status)) {
       dpgError(56145, 2, "ZemCurveCompVisit returned an error for curve %d of %s\n", id, modelName);

@@ -1,5 +1,5 @@
-// Curves of the host as curves of the geometry kernel: those of edges, those that surfaces are made
-// from, and curves of their own.
+// Converts the host's curves into curves of the geometry kernel: curves of edges, curves from which
+// surfaces are made, and independent curves.
 #pragma once
 
 #include <cstdint>
@@ -9,21 +9,25 @@
 struct dglCurve;
 struct dtarnFile;
 
-// A new curve in the units of the model. Null for what can't be converted, after a report unless
-// it is a spline: the host has a B-spline for that.
+// Creates a curve in the model's units. Returns null if the curve can't be converted. That is
+// reported as an error, except for a spline: the caller can ask the host for an equivalent
+// B-spline.
 dglCurve* dtarnFileConvertZokCurve(dtarnFile* job, const ZemCurvedata* data);
 
-// The same for a curve in session, as a B-spline when its own form can't be converted.
+// Creates a kernel curve from a curve in the host's session. If its exact form can't be converted,
+// the host's B-spline approximation is used. Returns null if that fails, too.
 dglCurve* dtarnFileConvertCurveForm(dtarnFile* job, ZemCurve curve, int32_t id, int type);
 
-// Adds a converted curve to the current node, placed with its model and in the current look.
+// Adds a converted curve to the current node. Applies the model's placement and uses the current
+// appearance.
 void dtarnFileAddCurve(dtarnFile* job, dglCurve* curve, int32_t id);
 
 enum dtarnCurveResult : int {
   DTARN_CURVE_FAILED = 0,
   DTARN_CURVE_CONVERTED = 2,
-  DTARN_CURVE_COMPOSITE = 3,  // its members are converted
+  DTARN_CURVE_COMPOSITE = 3,  // the curve's members were converted instead
 };
 
-// Converts and adds a curve of its own, in the look of the model or of datums.
+// Converts an independent curve and adds it to the current node, with the model's appearance or,
+// for a datum, the datum's colour.
 dtarnCurveResult dtarnFileConvertCurve(dtarnFile* job, ZemCurve curve, int32_t id);

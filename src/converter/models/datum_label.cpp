@@ -15,7 +15,7 @@ namespace {
 constexpr uint32_t kDimensions = DTARN_PLANAR_REF_DIMENSION | DTARN_PLANAR_DIMENSION |
                                  DTARN_FLOAT_REF_DIMENSION | DTARN_FLOAT_DIMENSION;
 
-// Its own name; a datum that is all of its feature has that of the feature.
+// Returns the datum's name. A datum whose id is that of its feature has the feature's name.
 std::string nameOf(const dtarnModel* model, const ZemModelitem* datum) {
   char16_t wide[ZEM_NAME_SIZE] = {};
   if (datum->id != model->runningFeatureId && ZemModelitemNameGet(datum, wide) == 0) {
@@ -82,7 +82,9 @@ void dtarnFileAddDatumLabel(dtarnFile* job, const std::string& text, uint32_t ma
   std::copy(point, point + 3, label->point);
   label->kind &= ~DVF_MARKUP_TYPE;
   label->kind |= markupType | DVF_MARKUP_HAS_POINT;
-  if (markupType != DVF_MARKUP_PLANE_LABEL) {  // that of a plane has its corner in the middle
+  // Labels of planes keep the default anchor; all others are anchored at the middle of their left
+  // side.
+  if (markupType != DVF_MARKUP_PLANE_LABEL) {
     constexpr uint32_t kMiddleOfLeftSide = 2;
     label->kind &= ~DVF_MARKUP_ANCHOR;
     label->kind |= kMiddleOfLeftSide << DVF_MARKUP_ANCHOR_SHIFT;

@@ -31,9 +31,9 @@ namespace {
 // ---- What all datums have in common
 
 struct Kind {
-  const char* name;  // in messages
-  int layerType;     // by which layers know it
-  int featureType;   // of a feature that makes nothing else
+  const char* name;  // name of the datum in messages
+  int layerType;     // type under which layers list such datums
+  int featureType;   // type of a feature that consists of only such a datum
 };
 constexpr Kind kPlane = {"Plane", ZEM_ITEM_DATUM, ZEM_FEAT_DATUM_PLANE};
 constexpr Kind kAxis = {"Axis", ZEM_ITEM_CURVE, ZEM_FEAT_DATUM_AXIS};
@@ -54,7 +54,8 @@ bool isInactive(const Kind& kind, const ZemModelitem* item) {
   return inactive == 1;
 }
 
-// By the layers of its feature, and of the groups and patterns that this belongs to.
+// Returns whether the datum's feature is shown, according to the layers of the feature and of the
+// groups and patterns that the feature belongs to.
 bool isFeatureShown(dtarnFile* job, const Kind& kind, const ZemModelitem* item) {
   const dtarnModel* model = job->model;
   ZemFeature feature = {};
@@ -69,7 +70,8 @@ bool isFeatureShown(dtarnFile* job, const Kind& kind, const ZemModelitem* item) 
   return dtarnFileLayerAttrAddItem(job, nullptr, model->runningFeatureId, ZEM_ITEM_FEATURE);
 }
 
-// Today's viewers show datums when they are asked to.
+// Puts a datum on the layer of supplemental items. Viewers of the current formats hide this layer
+// until the user asks for it.
 void addToSupplementalItems(dtarnFile* job, const ZemModelitem* item) {
   if (!dtarnFileIsKStelOutput(job->file)) return;
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_LAYER,
@@ -77,7 +79,8 @@ void addToSupplementalItems(dtarnFile* job, const ZemModelitem* item) {
   dtarnFileAddLayer(job, "ksSUPPLEMENTAL ITEMS", DTARN_MARK_SUPPLEMENTAL_ITEMS);
 }
 
-// Whether it is converted. Notes its layers in the current "Layer" attribute.
+// Returns whether a datum is to be converted. Also stores its layers in the current "Layer"
+// attribute.
 bool isWanted(dtarnFile* job, const Kind& kind, const ZemModelitem* item) {
   bool shown = isFeatureShown(job, kind, item);
   if (job->model->currentFeatureType != ZEM_FEAT_COSMETIC) addToSupplementalItems(job, item);
@@ -88,7 +91,7 @@ bool isWanted(dtarnFile* job, const Kind& kind, const ZemModelitem* item) {
   return false;
 }
 
-// Gives a record its ids and its look.
+// Sets the ids of a datum's record, and makes the colour of datums the current appearance.
 template <class Record>
 void identify(dtarnFile* job, Record* record, const char* letter, int32_t id) {
   const dtarnModel* model = job->model;
@@ -261,7 +264,7 @@ bool dtarnFileConvertDatums(dtarnFile* job, const ZemFeature* feature, int featu
   };
   for (const auto& visit : visits) {
     if (!(job->file->outputFlags & visit.output)) continue;
-    // Solid features have surfaces, too.
+    // Only the surfaces of datum planes are datums.
     if (visit.itemType == ZEM_ITEM_SURFACE && featureType != ZEM_FEAT_DATUM_PLANE) continue;
     job->model->currentFeatureType = featureType;
     const int status =

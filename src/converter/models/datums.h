@@ -1,10 +1,11 @@
-// Datums of a feature: planes, points, axes, coordinate systems and curves that are no part of a solid.
+// Converts the datums of a feature: planes, points, axes, coordinate systems and curves that don't
+// belong to a solid.
 #pragma once
 
 #include "host/interface/zem.h"
 
 struct dtarnFile;
 
-// Those that the recipe asks for, of a feature that is the running one. False when a visit fails, which
-// is reported.
+// Converts those datums of a feature that the recipe asks for. The feature must be the running one
+// (dtarnFileSetLayerAttribute). Returns false after it has reported an error.
 bool dtarnFileConvertDatums(dtarnFile* job, const ZemFeature* feature, int featureType);

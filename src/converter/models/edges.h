@@ -1,8 +1,10 @@
-// The curves of a model's edges, by the host's edge id: both faces at an edge use the same one.
+// Table of the converted curves of a model's edges, by the host's edge id, so that both faces at an
+// edge share one curve.
 //
-// The table holds a reference to each curve. It is emptied before the shape is freed, where the
-// polylines of the curves live (part.cpp). Models that are converted as part of another one, such as
-// inherited ones, have ids of their own: call start() before the first find().
+// The table holds a reference to each curve. The polylines of the curves belong to the model's
+// shape, so part.cpp clears the table before it frees the shape. Ids are unique only within one
+// host model: call start() before the first find() whenever the conversion turns to another one,
+// such as an inherited model.
 #pragma once
 
 #include <cstdint>
@@ -16,14 +18,15 @@ struct dtarnInheritance;
 
 class dtarnEdges {
  public:
-  // Forgets the curves of another model, or of the same one in another place.
+  // Prepares the table for a model. Clears it if the curves in it belong to another model, or to
+  // another placement of the same model.
   void start(ZemMdl model, const dtarnInheritance* variant) {
     if (model != model_ || variant != variant_) clear();
     model_ = model;
     variant_ = variant;
   }
 
-  // Null for an edge that hasn't been converted.
+  // Returns null if the edge hasn't been converted.
   dglMSCurve* find(int32_t id) const {
     const auto found = curves_.find(id);
     return found == curves_.end() ? nullptr : found->second.get();

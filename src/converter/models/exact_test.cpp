@@ -1,5 +1,5 @@
-// Solids with exact surfaces, converted whole: as triangles of the host, as triangles made from the
-// surfaces, and as surfaces and edges.
+// Converts solids with exact surfaces in different ways: to the host's triangles, to triangles
+// computed from the surfaces, and to surfaces and edges.
 #include <functional>
 #include <numbers>
 #include <set>
@@ -36,11 +36,13 @@ double distance(const dmdVector& p, const dmdVector& a, const dmdVector& b) {
 struct Found {
   std::vector<Corners> triangles;
   std::vector<std::string> faces;  // "A10 5, 2 loops": the id and the kind of surface
-  std::map<const dglMSCurve*, std::vector<bool>> uses;  // of edges by loops, along them or not
-  std::vector<std::string> lines;                       // ids of edges that are shown
-  double worst = 0;     // distance from an edge to a face at it, as a share of its size
-  double worstGap = 0;  // ... from an edge to the next one in its loop
-  double beyond = 0;    // how far edges go beyond the ranges of planes, as a share of those
+  // For each edge, the loops that use it: true if the loop runs along the edge.
+  std::map<const dglMSCurve*, std::vector<bool>> uses;
+  std::vector<std::string> lines;  // ids of edges that are shown
+  double worst = 0;  // greatest distance between an edge and its face, relative to the edge's size
+  double worstGap = 0;  // greatest distance between consecutive edges of a loop
+  // Greatest distance of edges beyond the range of their plane, relative to the range.
+  double beyond = 0;
 };
 Found found;
 
@@ -57,7 +59,8 @@ dmdVector pointAt(const dglSurface* surface, const dmdVector& uv) {
   return point;
 }
 
-// The points of a curve in parameters that are exact: corners of a list.
+// Returns those points of a curve in surface parameters that are exact: for a list of points, the
+// points themselves.
 std::vector<dmdVector> cornersOf(const dglCurve* curve) {
   const int steps = curve->type == DGL_CURVE_PSLIST
                         ? static_cast<const dglCurvePolyline*>(curve->data)->pointCount - 1
@@ -145,7 +148,7 @@ class Exact : public ConvertTest {
   }
   ~Exact() override { dvfWriters = writers_; }
 
-  // The number of failed jobs.
+  // Returns the number of failed jobs.
   int convert(const std::string& name) {
     found = {};
     return ConvertTest::convert(name);
@@ -157,8 +160,8 @@ class Exact : public ConvertTest {
     return convert("solid.prt");
   }
 
-  // Against the true volume and area, in mm. Triangles in a hole leave more of a solid, those round
-  // a ball less.
+  // Compares the found triangles with the true volume in mm^3 and area in mm^2. They differ
+  // slightly because triangles only approximate round faces.
   static void expectSolid(double volume, double area) {
     constexpr double kShare = 0.015;
     std::string where;
@@ -167,9 +170,10 @@ class Exact : public ConvertTest {
     EXPECT_NEAR(1e6 * areaOf(found.triangles), area, kShare * area);
   }
 
-  // Each edge lies on both faces at it, one of which runs along it and the other one against it.
+  // Checks that each edge lies on both of its faces, and that one face's loop runs along the edge
+  // and the other's against it.
   static void expectExactForm() {
-    constexpr double kChords = 1e-6;  // between the points at which edges are measured
+    constexpr double kChords = 1e-6;  // tolerance for the chords between measured points
     EXPECT_LT(found.worst, kChords);
     EXPECT_LT(found.worstGap, 1e-9);
     for (const auto& [edge, uses] : found.uses) {
@@ -214,7 +218,7 @@ TEST_F(Exact, SolidsAreClosedAndRightWhoeverDividesThem) {
   }
 }
 
-// Bodies of faces that are given one by one, with every kind of surface.
+// The bodies below are described face by face and together have every kind of surface.
 constexpr char kMixedBox[] = R"("faces": [
   {"id": 11, "surface": {"plane": true, "type": 46}, "range": [0, 4, 0, 3], "reversed": true},
   {"id": 12, "surface": {"ruled": [{"line": [[0, 0, 0], [4, 0, 0]]}, {"line": [[0, 3, 0], [4, 3, 0]]}]},
@@ -275,11 +279,12 @@ TEST_F(Exact, AllKindsOfSurfacesMakeClosedBodies) {
   }
 }
 
-// The host's contours go round the surface then, and only their direction tells where the face is.
+// On a closed surface the contours go all the way round, so only their direction tells on which
+// side the face lies.
 TEST_F(Exact, FacesMayCloseOnThemselves) {
   const struct {
     const char* name;
-    const char* edge;  // the second one
+    const char* edge;  // further edges, as JSON text
     const char* faces;
     double volume;
     double area;
@@ -312,7 +317,7 @@ TEST_F(Exact, FacesMayCloseOnThemselves) {
   }
 }
 
-// A loop that encloses nothing: the geometry kernel refuses it.
+// The face's loop encloses no area, so the geometry kernel refuses it.
 TEST_F(Exact, FacesThatCantBeDividedTakeTheHostsTriangles) {
   model("seam.prt", R"({"units": "mm", "edges": [{"id": 1, "line": [[5, 0, 0], [5, 0, 8]]}],
     "faces": [{"id": 13, "surface": {"cylinder": 5}, "range": [0, 90, 0, 8], "contours": [[1, -1]],
@@ -324,7 +329,7 @@ TEST_F(Exact, FacesThatCantBeDividedTakeTheHostsTriangles) {
   EXPECT_EQ(found.triangles.size(), 1u);
 }
 
-// Whatever the host refuses, the part is whole or the job fails.
+// If a host function fails, the part must still be complete, or else the job must fail.
 TEST_F(Exact, NoFaceIsLostInSilence) {
   std::vector<host::Function*> functions;
   for (const HostFunctionEntry& entry : host::functionTable()) {
@@ -364,7 +369,7 @@ TEST_F(Exact, FacesAndEdgesOfAPlateAreAllThere) {
   EXPECT_EQ(found.lines.size(), 18u);
 }
 
-// Also between the points of rough triangles.
+// The triangles are coarse, so the edges reach beyond their corners.
 TEST_F(Exact, PlanesReachAsFarAsTheirEdges) {
   for (const char* settings : {"", "adapter/useTarnTess=0\n"}) {
     SCOPED_TRACE(settings);
@@ -393,7 +398,7 @@ TEST_F(Exact, UnitsAndAxesAreThoseOfTheFile) {
   }
 }
 
-// As a model that is inherited by a feature, here a mirrored one.
+// The model is placed with a mirroring transform, as inherited models may be.
 TEST_F(Exact, PlacedModelsMoveWithTheirEdges) {
   for (const int useTarnTess : {1, 0}) {
     SCOPED_TRACE(useTarnTess);

@@ -21,8 +21,8 @@
 
 namespace {
 
-// Whether the layers show the feature of the current quilt. The host knows of more ways to hide it
-// than the layers' lists.
+// Returns whether the feature of the current quilt is shown. Besides the layers' item lists, asks
+// the host for the item's own status, because the lists don't contain everything that is hidden.
 bool isQuiltFeatureShown(dtarnFile* job) {
   const ZemModelitem* feature = job->model->quiltFeature;
   if (!dtarnFileLayerAttrAddItem(job, feature, feature->id, ZEM_ITEM_FEATURE)) return false;
@@ -38,8 +38,8 @@ bool isQuiltFeatureShown(dtarnFile* job) {
   return false;
 }
 
-// By the layers of the solid geometry as a whole, or of the quilt and its feature. Notes them in the
-// current "Layer" attribute.
+// Returns whether the current face is shown, according to the layers of the whole solid, or of the
+// quilt and its feature. Also stores these layers in the current "Layer" attribute.
 bool isShown(dtarnFile* job) {
   const dtarnModel* model = job->model;
   dvfFileDeleteAttributeValue(job->file, job->attributes[DTARN_ATTR_LAYER]);
@@ -77,7 +77,8 @@ bool convertSurface(dtarnFile* job, ZemSurface surface) {
   return dtarnFileConvertFace(job, surface, item.id) == 0;
 }
 
-// Only geometry that isn't shared can take the colour of its component.
+// Returns the appearance of a face. The colour that the assembly gives the component is used only
+// if the component's geometry isn't shared with other occurrences.
 dtarnItemAppearancePtr appearanceOf(dtarnFile* job, int32_t faceId) {
   const dtarnModel* model = job->model;
   for (const dtarnLookBelow& below : model->looksBelow) {
@@ -96,7 +97,7 @@ dtarnItemAppearancePtr appearanceOf(dtarnFile* job, int32_t faceId) {
 
 // ---- The exact form
 
-// With its loops; null when it can't be had whole.
+// Creates the exact face with its loops. Returns null if the surface or a loop can't be converted.
 dglFace* createExactFace(dtarnFile* job, ZemSurface surface, int32_t faceId,
                          const ZemGeomitemdata* data) {
   const dtarnModel* model = job->model;
@@ -112,7 +113,7 @@ dglFace* createExactFace(dtarnFile* job, ZemSurface surface, int32_t faceId,
   return nullptr;
 }
 
-// Whether the host left a contour without telling on which side of it the face lies.
+// Returns whether the host didn't say of some contour if it is an outer or an inner one.
 bool hasOddLoop(const dglFace* face) {
   const dglLoop* loop = face->loops;
   while (loop && loop->type != DGL_LOOP_UNKNOWN) loop = loop->next;
@@ -132,7 +133,8 @@ Wanted wantedOf(const dtarnFile* job) {
           (outputs & DVF_OUTPUT_WIREFRAME) != 0};
 }
 
-// The exact face, when that is wanted and can be had. Adds the edges that are shown.
+// Returns the exact face, or null if it isn't wanted or can't be converted. Also adds the edges
+// that are shown as lines.
 dglFace* convertExactForm(dtarnFile* job, ZemSurface surface, int32_t faceId) {
   const Wanted wanted = wantedOf(job);
   if (!wanted.exact && !wanted.edges) return nullptr;
@@ -167,7 +169,7 @@ int dtarnModelConvertFaces(dtarnFile* job) {
   const int status =
       ZemSolidSurfaceVisit(job->model->model, dtarnFileConvertQuiltSurface, nullptr, job);
   if (status == ZEM_TK_GENERAL_ERROR) {
-    if (dpgErrors.jobFailed) return -1;  // with a better reason
+    if (dpgErrors.jobFailed) return -1;  // the reason has been reported
     return dpgError(56233, 2, "ZemSolidSurfaceVisit returned a general error\n");
   }
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_PART, "Converted solid faces\n");

@@ -1,4 +1,4 @@
-// Faces of a model, as the host tessellates them. All of them: dtarnModelConvertFaces (passes.inc).
+// Converts the faces of a model. The pass dtarnModelConvertFaces (passes.inc) converts all of them.
 #pragma once
 
 #include <cstdint>
@@ -9,28 +9,32 @@
 struct dglFace;
 struct dtarnFile;
 
-// One surface of a visit; `data` is the job. 0 to go on.
+// Visit action that converts one surface; `data` is the job. Returns 0 if the visit is to go on,
+// and -1 to end it.
 int dtarnFileConvertQuiltSurface(ZemSurface surface, int status, void* data);
 
-// This one and the next answer 0 always: what fails is reported.
+// Converts a face and adds it to the current node. Reports errors itself and always returns 0.
 int dtarnFileConvertFace(dtarnFile* job, ZemSurface surface, int32_t faceId);
 
-// `face` may be null, then a face is made that only carries the triangles.
+// Adds a face to the current node, with the host's triangles where they are wanted. `face` is the
+// exact face; if it is null, a face is created that only carries the triangles. Reports errors
+// itself and always returns 0.
 int dtarnFileTessellateFace(dtarnFile* job, int32_t faceId, ZemSurface surface, dglFace* face,
                             const dtarnItemAppearancePtr& appearance);
 
 enum dtarnWinding : int { DTARN_WINDING_KEEP = 0, DTARN_WINDING_REVERSE = 1 };
 
-// Puts a triangle set into the current node's shape, as triangles of `face`. Points are moved in
-// place while the model is placed; `texture` (u, v for each vertex) may be null. Returns the number
-// of triangles left out because they name a vertex that isn't there, or one that is no number.
+// Adds triangles to `face` in the shape of the current node. Applies the model's placement to
+// `points` in place. `texture` holds (u, v) for each vertex and may be null. Returns the number of
+// triangles that were left out because a vertex index is invalid or a coordinate isn't a finite
+// number.
 int32_t dtarnFileAddTriangleSet(dtarnFile* job, dglFace* face, int32_t vertexCount,
                                 ZemPoint3d* points, const ZemPoint3d* normals,
                                 const float (*texture)[2], int32_t triangleCount,
                                 const ZemTriangle* triangles, dtarnWinding winding);
 
-// While it lives, exact faces of the current model that the geometry kernel can't divide take the
-// host's triangles.
+// While an object of this class exists, the host supplies the triangles of those exact faces of the
+// current model that the geometry kernel can't tessellate.
 class dtarnFaceHelp {
  public:
   explicit dtarnFaceHelp(dtarnFile* job);

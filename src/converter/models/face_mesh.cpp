@@ -1,4 +1,4 @@
-// The triangles that the host gives for a face, and the face's way into the structure node.
+// Gets the triangles of a face from the host and adds the face to the structure node.
 #include <array>
 #include <unordered_map>
 #include <utility>
@@ -32,7 +32,8 @@ namespace {
 
 const char* modelName(const dtarnFile* job) { return job->model->fileName.c_str(); }
 
-// False after a report of what the host refuses, or without one when it gives an unusable mesh.
+// Gets the triangles of a face from the host. Returns false after a warning if the host fails, and
+// without one if the mesh is unusable.
 bool tessellate(dtarnFile* job, int32_t faceId, ZemSurface surface,
                 const dtarnItemAppearance* textured, dtarnMesh* mesh) {
   dtarnTessellationInput input;
@@ -56,8 +57,8 @@ bool tessellate(dtarnFile* job, int32_t faceId, ZemSurface surface,
   return complete;
 }
 
-// Whether the host's triangles are wanted for a face. Exact ones can get theirs from the kernel,
-// but for the places of a texture on it.
+// Returns whether the host's triangles are needed for a face. The geometry kernel can tessellate
+// exact faces itself, but only the host knows the texture coordinates.
 bool wantsTriangles(const dtarnFile* job, const dglFace* face,
                     const dtarnItemAppearance* textured) {
   return (job->file->outputFlags & DVF_OUTPUT_TESSELLATION) &&
@@ -65,7 +66,7 @@ bool wantsTriangles(const dtarnFile* job, const dglFace* face,
          (job->useTarnTess != 0 || !face || textured);
 }
 
-// At the corner of least u and greatest v.
+// Adds the label of a datum plane, at the corner with the smallest u and the greatest v.
 void addPlaneLabel(dtarnFile* job, const dglFace* face, int32_t faceId) {
   double rangeU[2], rangeV[2], point[3];
   dglSurfaceGetRange(face->surface, rangeU, rangeV);
@@ -134,7 +135,8 @@ bool divideByHost(void* data, dglFace* face) {
   return true;
 }
 
-// Assemblies and combined states find the faces that they colour by their ids.
+// Returns whether faces without an exact form need ids. Assemblies and combined states refer to the
+// faces that they colour by id.
 bool facesNeedIds(const dtarnFile* job) {
   const uint32_t flags = job->file->outputFlags;
   return dtarnState.facesArePainted || (flags & DVF_OUTPUT_SINGLE_SHAPE) ||

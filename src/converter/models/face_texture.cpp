@@ -16,7 +16,7 @@
 
 namespace {
 
-// In place of what an earlier attempt has left.
+// Reads an array from the host. Frees the contents that an earlier attempt left.
 template <class T>
 bool getArray(int (*get)(ZemTessellation, T**), ZemTessellation tessellation,
               dtarnHostArray<T>* array) {
@@ -25,10 +25,10 @@ bool getArray(int (*get)(ZemTessellation, T**), ZemTessellation tessellation,
   return get(tessellation, &array->data) == 0 && array->measure();
 }
 
-// What the host draws of a model, with one entry for each face.
+// The textured meshes of a model, with one entry for each face.
 struct TexturedFaces {
-  ZemMdl model = nullptr;                    // that it was asked about
-  std::unordered_map<int32_t, int> indices;  // by face id; empty when the host fails
+  ZemMdl model = nullptr;                    // the model that was read last
+  std::unordered_map<int32_t, int> indices;  // by face id; empty if the host fails
   ZemTessellation* tessellations = nullptr;
   ZemImage* images = nullptr;
   dtarnHostArray<void*> unknown;
@@ -70,9 +70,10 @@ struct TexturedFaces {
   }
 };
 
-using TexturedModel = std::unique_ptr<TexturedFaces>;  // the record of a model
+using TexturedModel = std::unique_ptr<TexturedFaces>;  // attached to the model with record()
 
-// Triangles with their textures run like the first three vertices, which may be either way.
+// Finds out in which order a textured mesh lists the corners of its triangles, which may be either
+// one. The direction of the first three vertices is compared with the normal of the first.
 dtarnWinding findWinding(const dtarnMesh& mesh) {
   constexpr double kRounding = 1e-6;
   if (mesh.vertices.count < 3) return DTARN_WINDING_KEEP;
@@ -101,11 +102,12 @@ bool dtarnMesh::read(ZemTessellation tessellation, bool withParameters) {
 }
 
 void dtarnSetTextureProjection(ZemTessellationInput input, const ZemTexturePlacement& placement) {
-  constexpr int kProjections[] = {4, 1, 3, 2, 0};  // by that of the placement
+  // The host's number for each value of `ZemTexturePlacement::projection`.
+  constexpr int kProjections[] = {4, 1, 3, 2, 0};
   constexpr int kOther = 4;
   const bool isKnown = placement.projection >= 0 && placement.projection <= 4;
   const double* p = placement.values;
-  // The axes as rows, then the origin.
+  // Three rows for the axes, then the origin.
   const double values[12] = {p[0], p[3], p[6], p[1], p[4],  p[7],
                              p[2], p[5], p[8], p[9], p[10], p[11]};
   ZemSurfacetessellationinputUvprojectionSet(
@@ -143,7 +145,8 @@ std::vector<std::array<float, 2>> dtarnPlaceTexture(dtarnFile* job,
                                                     const dtarnMesh& mesh) {
   std::vector<std::array<float, 2>> places;
   if (mesh.parameters.count < mesh.vertices.count) return places;
-  // A face's appearance is asked for as a part's, its texture as its own.
+  // The appearance of a face is stored with the type of a part, but the texture matrix is found
+  // under the type of a surface.
   const int type = appearance.type == ZEM_ITEM_PART ? ZEM_ITEM_SURFACE : appearance.type;
   ZemPoint3d a[3] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
   if (ZemSurfpropsGetTextureMatrix(job->model->model, type, appearance.id, 0, a) != 0) {

@@ -32,7 +32,8 @@ void setAttribute(dtarnFile* job, dtarnAttribute attribute, const char* value) {
   dvfFileSetAttributeValue(job->file, job->attributes[attribute], value);
 }
 
-// The feature's own name, or its default name "ROUND_EDGE" as "Round edge"; "" when it has neither.
+// Returns the feature's own name, or else its default name in readable form, such as "Round edge"
+// for "ROUND_EDGE". Returns "" if it has neither.
 std::string featureName(const ZemModelitem* feature) {
   char16_t wide[ZEM_NAME_SIZE] = {};
   if (ZemModelitemNameGet(feature, wide) == 0 && wide[0]) return dtarnNarrow(wide);
@@ -45,7 +46,8 @@ std::string featureName(const ZemModelitem* feature) {
   return name;
 }
 
-// Somebody showed this very item, whatever its layers say. Only today's viewers know of that.
+// Returns whether a user has explicitly shown this item, which overrides its layers. Only viewers
+// of the current formats support this.
 bool isShownByHost(dtarnFile* job, const ZemModelitem* item) {
   if (!item || !dtarnFileIsKStelOutput(job->file)) return false;
   int shown = 0;
@@ -64,7 +66,8 @@ bool isShownByHost(dtarnFile* job, const ZemModelitem* item) {
   return true;
 }
 
-// Members of a pattern of datum curves are hidden with its leader.
+// Returns whether the item is a datum curve in a pattern whose leader is hidden. The whole pattern
+// is hidden then.
 bool isCurveOfHiddenPattern(const dtarnModel* model, const ZemModelitem* item) {
   if (model->currentFeatureType != ZEM_FEAT_CURVE) return false;
   ZemFeature feature = {}, leader = {};
@@ -150,7 +153,7 @@ bool dtarnFileLayerAttrAddItem(dtarnFile* job, const ZemModelitem* item, int32_t
     return true;
   }
 
-  // The host is asked about the item as what the caller sees in it.
+  // The host expects the type under which the layers list the item.
   ZemModelitem asked = *item;
   asked.type = type;
   int hidden = 0;
@@ -212,7 +215,7 @@ bool dtarnFileFeatureGroupShown(dtarnFile* job, const ZemModelitem* feature, boo
     return true;
   }
   ZemFeature leader = feature ? *feature : ZemFeature{};
-  std::set<int32_t> tested;  // a pattern may lead back into its group
+  std::set<int32_t> tested;  // prevents an endless loop between a group and a pattern
   while (true) {
     clearAttribute(job, DTARN_ATTR_LAYER);
     const bool shown = dtarnFileLayerAttrAddItem(job, feature ? &leader : nullptr,

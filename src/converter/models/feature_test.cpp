@@ -15,7 +15,7 @@ class Feature : public ConvertTest {
  protected:
   Feature() { recipe("adapter/attrFlag/Layer=1\nadapter/attrFlag/Feature_Id=1\n"); }
 
-  // The current value of an attribute.
+  // Returns the current values of an attribute.
   static std::vector<std::string> values(const PartJob& part, const char* attribute) {
     const dpgAttrEntry* entry = dpgAttrListGetValue(&part->file->attributeLists[0], attribute);
     if (!entry) return {};
@@ -50,7 +50,7 @@ TEST_F(Feature, HasTheNameThatTheHostKnowsItBy) {
   }
 }
 
-// Faces make a feature the running one, and then the datums want its name.
+// Faces make a feature the running one without its name; datums need the name later.
 TEST_F(Feature, IsNamedOnceSomebodyWantsIt) {
   const PartJob part(R"({"features": [{"id": 5, "type": 917, "name": "BODY"}]})");
   const ZemFeature item = feature(part, 5);
@@ -95,8 +95,8 @@ TEST_F(Feature, IsShownAsItsLayersAndTheHostSay) {
   }
 }
 
-// 11 is a group of 12 and 13, and 13 the leader of a pattern with 14; the patterns of 21 and 22 go
-// round in a circle.
+// Feature 11 is a group of 12 and 13, and 13 is the leader of a pattern with 14. The patterns of 21
+// and 22 lead to each other in a circle.
 TEST_F(Feature, IsHiddenWithItsGroupAndTheLeaderOfItsPattern) {
   const struct {
     int hidden;

@@ -17,7 +17,8 @@
 
 namespace {
 
-// The entries that were filed, by their ids, which are shared texts.
+// All entries of the tree, by id. The ids are shared texts (dpgStringShare), so their pointers can
+// be compared.
 struct FeatureTree {
   std::unordered_map<const char*, dvfFeature*> entries;
 };

@@ -1,5 +1,5 @@
-// The feature tree of a node: an entry for each feature of its model, below the group or the leader
-// of the pattern that it belongs to.
+// The feature tree of a structure node. It has an entry for each feature of the model, below the
+// entry of the feature's group or of the leader of its pattern.
 #pragma once
 
 #include "host/interface/zem.h"
@@ -8,8 +8,9 @@ struct dtarnFile;
 struct dtarnModel;
 struct dvfFeature;
 
-// Files the running feature, which has its name and id string from dtarnFileSetLayerAttribute.
+// Adds the running feature to the tree, under the name and id that dtarnFileSetLayerAttribute has
+// set.
 void dtarnFileAddFeature(dtarnFile* job, const ZemFeature* feature, int featureType);
 
-// By its id string, "F12_F34"; null when it isn't there.
+// Finds an entry by its id string, such as "F12_F34". Returns null if there is none.
 dvfFeature* dtarnModelFindFeature(dtarnModel* model, const char* id);

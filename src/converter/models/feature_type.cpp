@@ -4,7 +4,7 @@
 
 namespace {
 
-// Types with consecutive codes, from `first` on.
+// Names of feature types with consecutive codes, starting with `first`.
 struct Run {
   int32_t first;
   std::span<const char* const> names;

@@ -1,6 +1,6 @@
-// Names of the host's feature types, as layers have them: "HOLE".
+// Names of the host's feature types, such as "HOLE". Layers use these names.
 #pragma once
 
 #include <cstdint>
 
-const char* dtarnFeatureTypeName(int32_t type);  // "FEATURE" for one without a name
+const char* dtarnFeatureTypeName(int32_t type);  // "FEATURE" if the type is unknown

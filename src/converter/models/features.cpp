@@ -1,4 +1,5 @@
-// The features of a model: their tree, their datums, cosmetic curves and the solids of welds.
+// Converts the features of a model: the feature tree, datums, cosmetic curves and welds that have
+// solids.
 #include "converter/client/host.h"
 #include "converter/client/host_array.h"
 #include "converter/client/visit_action.h"
@@ -34,7 +35,8 @@ bool isActive(const ZemFeature* feature) {
   return false;
 }
 
-// What a shrinkwrap copies is there although the host doesn't show its feature.
+// Returns whether a feature is visible. Geometry that a shrinkwrap has copied counts as visible,
+// although the host reports its feature as invisible.
 bool isVisible(const ZemFeature* feature) {
   int visible = 1, isCopied = 0;
   if (ZemFeatureVisibilityGet(feature, &visible) != 0 ||
@@ -50,7 +52,8 @@ bool isVisible(const ZemFeature* feature) {
 
 // ---- Cosmetic features
 
-// Sketches and grooves belong to the solid, in a colour of their own.
+// Converts a curve of a sketch or groove. It becomes part of the solid, in the colour of cosmetic
+// features.
 void convertCosmeticCurve(dtarnFile* job, ZemCurve curve) {
   const dtarnModel* model = job->model;
   ZemModelitem item = {};
@@ -99,8 +102,8 @@ void convertCosmetic(dtarnFile* job, const ZemFeature* feature) {
 
 // ---- Welds
 
-// The model of a weld that has a solid of its own; null for others, after a report when a query
-// fails.
+// Returns the model of a weld that has a solid of its own, and null for other welds. If the host
+// fails, reports an error and returns null.
 ZemMdl solidOf(const ZemFeature* weld) {
   int kind = 0, isSolid = 0;
   ZemMdl model = nullptr;
@@ -118,7 +121,7 @@ ZemMdl solidOf(const ZemFeature* weld) {
   return isSolid ? model : nullptr;
 }
 
-// Its faces become faces of the model that is welded.
+// Converts the faces of a weld's solid into faces of the current model.
 bool convertWeld(dtarnFile* job, const ZemFeature* weld) {
   const ZemMdl solid = solidOf(weld);
   if (!solid) return true;

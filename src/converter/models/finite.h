@@ -1,4 +1,4 @@
-// Whether numbers of the host are numbers: neither infinite nor the result of a failed sum.
+// Checks that numbers from the host are finite, that is neither infinite nor NaN.
 #pragma once
 
 #include <algorithm>
@@ -11,10 +11,10 @@ inline bool dtarnIsFinite(std::span<const double> values) {
   return std::all_of(values.begin(), values.end(), [](double v) { return std::isfinite(v); });
 }
 
-// Whether it also stays finite in single precision.
+// Returns whether a value is finite and also fits into a `float`.
 inline bool dtarnFitsFloat(double value) { return std::fabs(value) <= double{FLT_MAX}; }
 
-// Of several, points and vectors among them.
+// Returns whether all numbers are finite. The arguments may be single numbers, points and vectors.
 template <class... Values>
 bool dtarnAreFinite(const Values&... values) {
   return (dtarnIsFinite(values) && ...);

@@ -19,12 +19,13 @@ namespace {
 
 constexpr size_t kMaxDepth = 10;
 
-// Inherited models may have inheritance features themselves, which join at the end.
+// All inherited models of a model. The list grows while it is processed, because inherited models
+// may contain inheritance features themselves.
 struct Inheritances {
-  std::deque<dtarnInheritance> list;  // they stay where they are
+  std::deque<dtarnInheritance> list;  // a deque, so pointers to the elements remain valid
 };
 
-// From the outermost feature to this one.
+// Returns the chain of enclosing inheritances, the outermost first and `inheritance` last.
 std::vector<const dtarnInheritance*> chainOf(const dtarnInheritance* inheritance) {
   std::vector<const dtarnInheritance*> chain;
   for (; inheritance; inheritance = inheritance->enclosing) chain.push_back(inheritance);
@@ -32,8 +33,8 @@ std::vector<const dtarnInheritance*> chainOf(const dtarnInheritance* inheritance
   return chain;
 }
 
-// Where the inherited model stands in the converted one. Where the host can't tell, that of the model
-// around it.
+// Reads the transform from the inherited model into the converted one. If the host fails, the
+// transform of the enclosing inheritance is used.
 void readTransform(const dtarnModel* model, dtarnInheritance* inheritance) {
   std::vector<int> ids;
   for (const dtarnInheritance* at : chainOf(inheritance)) ids.push_back(at->feature.id);
@@ -46,8 +47,8 @@ void readTransform(const dtarnModel* model, dtarnInheritance* inheritance) {
   std::copy(around, around + 16, inheritance->transform);
 }
 
-// Writes the ids of the enclosing features in front of all item ids, and finds the entry in the
-// feature tree below which the content is filed.
+// Makes the ids of the enclosing inheritance features the prefix of all item ids, and finds the
+// feature tree entry below which the inherited features are added.
 void setPrefix(dtarnModel* model, const dtarnInheritance* inheritance) {
   model->itemIdPos = 0;
   for (const dtarnInheritance* at : chainOf(inheritance)) {
@@ -61,7 +62,8 @@ void setPrefix(dtarnModel* model, const dtarnInheritance* inheritance) {
   }
 }
 
-// The inherited model takes the place of the converted one. Everything is back at the end.
+// Lets the inherited model take the place of the converted one, and restores the converted model
+// when the scope ends.
 class VariantScope {
  public:
   VariantScope(dtarnModel* model, dtarnInheritance* inheritance)

@@ -1,6 +1,6 @@
-// Models that inheritance features bring into the converted one. Their faces are faces of that
-// model; their annotations and datums are converted one inherited model after the other, with
-// `dtarnModel::variant` set.
+// Inheritance features insert other models into the converted one. The faces of an inherited model
+// are ordinary faces of the converted model. Its annotations and datums are converted separately,
+// one inherited model after the other, while `dtarnModel::variant` points to the inheritance.
 #pragma once
 
 #include "host/interface/zem.h"
@@ -8,12 +8,13 @@
 struct dtarnFile;
 
 struct dtarnInheritance {
-  const dtarnInheritance* enclosing;  // of the model that holds the feature; null at the top
-  ZemFeature feature;                 // in the enclosing model
-  ZemMdl model;                       // the inherited one
-  double transform[16];               // from there into the converted model
+  // Inheritance of the model that contains `feature`; null at the top.
+  const dtarnInheritance* enclosing;
+  ZemFeature feature;    // feature of the enclosing model
+  ZemMdl model;          // the inherited model
+  double transform[16];  // from the inherited model into the converted one
 };
 
-// Notes the model behind a feature of the current one, so that the pass dtarnModelConvertInherited
-// converts it.
+// Remembers the model that an inheritance feature inserts into the current one, so that the pass
+// dtarnModelConvertInherited converts it.
 void dtarnFileRememberInheritance(dtarnFile* job, const ZemFeature* feature);

@@ -1,5 +1,5 @@
-// Ids of a model's items in the output: a letter and the host's number, in an inherited model behind
-// the features that it came by ("F12_A7").
+// Ids of items in the output: a letter for the kind of item and the host's number, such as "A7". In
+// an inherited model the ids of the inheritance features come first, as in "F12_A7".
 #pragma once
 
 #include <cstdint>

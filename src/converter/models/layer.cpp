@@ -27,12 +27,13 @@ constexpr uint32_t kBuckets = 1543;
 
 // ---- What is on a layer
 
-// Members of groups, of composite curves and so on come with the thing that is on the layer.
+// Collects the items of a layer in `items`. If a group, a composite curve or a shrinkwrap is on the
+// layer, its members are added, too.
 struct LayerContent {
   dtarnModel* model;
   dpgHash* items;
 
-  // Twice the same is once.
+  // Adds an item's key unless the table already has it.
   void add(uint64_t key) const {
     const void* entry = dpgHashIntKey(key);
     if (!dpgHashFindEntry(items, entry)) dpgHashAdd(items, entry, items);
@@ -53,7 +54,8 @@ bool holdsComponent(const dtarnLayer& layer, int32_t featureId) {
 
 void dtarnAddGroupedLayerItem(const LayerContent& content, const ZemFeature& group,
                               std::set<int32_t>* known) {
-  if (!known->insert(group.id).second) return;  // a group within itself
+  // Prevents endless recursion if a group contains itself.
+  if (!known->insert(group.id).second) return;
   dtarnHostArray<ZemFeature> members;
   if (ZemGroupFeaturesCollect(&group, &members.data) != 0 || !members.measure()) {
     dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_LAYER,
@@ -129,7 +131,8 @@ void addCurveMembers(const LayerContent& content, int32_t id) {
 }
 
 void addItem(const LayerContent& content, const ZemLayerItem& item, bool isShown) {
-  // What lies in a component isn't the model's own, which may have the same ids.
+  // Ids inside a component are independent of the model's own ids, so the item can't go into this
+  // table.
   if (item.hasPath && item.path.count > 0) {
     if (isShown || item.type != ZEM_ITEM_COMPONENT_PATH) return;
     std::vector<int32_t> path(item.path.ids, item.path.ids + item.path.count);
@@ -144,7 +147,7 @@ void addItem(const LayerContent& content, const ZemLayerItem& item, bool isShown
 
 // ---- Layers
 
-// The array of a layer's items has a function of its own to free it.
+// Owns the host's array of layer items, which must be freed with a special function.
 struct LayerItems {
   ZemLayerItem* data = nullptr;
   int count = 0;
@@ -218,8 +221,8 @@ double getNumber(const dtarnModel* model, const char16_t* option, double default
   return getOption(model, option, &value) ? atof(value.c_str()) : defaultValue;
 }
 
-// The place of the first name that begins with `value` in any case; -1 for none. An empty value
-// stands at the beginning of every name.
+// Returns the index of the first name that begins with `value`, ignoring case, or -1 if there is
+// none. For an empty value the result is 0.
 int findName(const std::string& value, std::initializer_list<const char*> names) {
   int index = 0;
   for (const char* name : names) {
@@ -235,8 +238,8 @@ int dtarnModelConvertLayers(dtarnFile* job) {
   dtarnModel* model = job->model;
   if (!model->model || model->unplaced) return 0;
   if (dtarnAttributeFlags(job, DTARN_ATTR_LAYER) == 0 && job->convInvisibleLayer) {
-    // No file names the layers. Those of a part are read all the same when the format would show what
-    // they hide, so that dtarnFileTakesItem can warn.
+    // No output file contains the layers. Still, if the format would show hidden items of a part,
+    // the layers are read so that dtarnFileTakesItem can print a warning.
     if (model->modelType == ZEM_MDL_PART && dtarnFileShowsHiddenLayers(job)) {
       ZemMdlLayerVisit(model->model, dtarnModelLayerVisitAction, nullptr, job);
     }

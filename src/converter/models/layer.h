@@ -1,7 +1,7 @@
-// Layers of a model, and the detail options that shape its annotations.
+// Reads the layers of a model, and the detail options that determine how its annotations look.
 //
-// What lies on the current model's layers: dtarnModel::layers, filled by the pass
-// dtarnModelConvertLayers. Whether an item is shown: feature.h.
+// The pass dtarnModelConvertLayers stores the layers in dtarnModel::layers. The functions in
+// feature.h use them to decide whether an item is shown.
 #pragma once
 
 #include <cstdint>
@@ -9,17 +9,17 @@
 struct dtarnFile;
 struct dtarnModel;
 
-// The key of an item in a layer's table.
+// Returns the key of an item in a layer's hash table.
 inline uint64_t dtarnLayerKey(int32_t type, int32_t id) {
   return (static_cast<uint32_t>(type) << 24) ^ (static_cast<uint32_t>(id) & 0xFFFFFF);
 }
 
-// Whether a component lies on a hidden layer of the assembly that shows it. The second function also
-// makes its layers the current "Layer" attribute.
+// Returns whether a component lies on a hidden layer of `assembly`.
 bool dtarnComponentIsOnHiddenLayer(const dtarnModel* assembly, int32_t featureId);
 void dtarnComponentSetLayers(dtarnFile* job, int32_t featureId);
 
-// The structure file knows which layers are hidden. A component's own are forgotten with it.
+// Restores the names of hidden layers in the structure file that the layers of a component have
+// changed. Call it after the component has been converted.
 void dtarnModelForgetLayers(dtarnFile* job, const dtarnModel* component);
 
 void dtarnModelGetDetailOptions(dtarnFile* job);

@@ -1,5 +1,5 @@
-// Mass, area and the like of a part, as the host knows them: in kilograms and the lengths of the
-// structure file.
+// Reads the mass properties of a part from the host and converts them to kilograms and the length
+// unit of the structure file.
 #include <algorithm>
 #include <string>
 
@@ -17,7 +17,8 @@
 
 namespace {
 
-// What the host answers. Further values follow: principal moments and axes.
+// Array of values that the host returns. The values in `rest` include the principal moments and
+// axes.
 struct HostMass {
   double volume, area, density, mass;
   double centre[3];
@@ -29,7 +30,7 @@ static_assert(sizeof(HostMass) == 46 * sizeof(double));
 
 constexpr int kAllProperties = 0x8000;
 
-// The material's name; "" for none.
+// Stores the name of the part's material and returns it, or "" if there is none.
 std::u16string setMaterial(const dtarnModel* model, dvfMassProperties* mass) {
   char16_t name[ZEM_NAME_SIZE] = {};
   const int status = ZemPartMaterialNameGet(model->model, name);
@@ -45,14 +46,15 @@ std::u16string setMaterial(const dtarnModel* model, dvfMassProperties* mass) {
   return name;
 }
 
-// The size is the product's in its file; the weight stays what it is, whatever `scale` makes of it.
+// Converts a density of the host to the file's units. A length scale changes the volume but not the
+// mass.
 double densityOf(const dtarnFile* job, double ofHost) {
   const double length = job->file->scale;
   return ofHost * job->model->massScale / (length * length * length);
 }
 
 void setDensity(const dtarnFile* job, const std::u16string& material, dvfMassProperties* mass) {
-  double data[32] = {};  // the fourth value counts
+  double data[32] = {};  // the density is the fourth value
   if (ZemPartMaterialdataGet(job->model->model, material.c_str(), data) != 0) {
     dpgWarning(3, "ZemPartMaterialdataGet failed in dtarnFileConvertPart\n");
     return;
@@ -63,7 +65,8 @@ void setDensity(const dtarnFile* job, const std::u16string& material, dvfMassPro
              mass->density);
 }
 
-// About the file's origin, like the centre in its lengths and along its axes.
+// Converts the inertia tensor, which refers to the origin, into the units and axes of the structure
+// file.
 void setInertia(const dvfFile* file, const HostMass& host, double kilograms,
                 dvfMassProperties* mass) {
   double* rows = mass->inertia;

@@ -1,11 +1,11 @@
-// One host model at one level of the conversion.
+// The record of a host model while it is converted.
 //
-// The job's own model has a record that lives as long as the job context (entry/file.h). The
-// assembly walk makes one for each component and hangs it in the context while that component is
-// converted, so "the current model" is always `job->model`.
+// The record of the job's own model lives as long as the job context (entry/file.h). The assembly
+// walk creates a record for each component and makes it the current model, `job->model`, while that
+// component is converted.
 //
-// Its fields are what several files read. What a pass (passes.inc) keeps for itself is a record in
-// its own file (record_owner.h).
+// Only data that several source files need is stored in fields. Data that a single pass
+// (passes.inc) needs is defined in its source file and attached with record() (record_owner.h).
 #pragma once
 
 #include <cstdint>
@@ -24,57 +24,62 @@ struct dtarnInheritance;
 struct dvfAssembly;
 struct dvfFeature;
 
-// What the walk does with a model's components.
+// How the assembly walk converts the components of a model.
 enum dtarnConversionMode : int32_t {
   DTARN_MODE_FULL = 0,       // converts every occurrence anew
   DTARN_MODE_COMPONENT = 1,  // converts a model once and places it as often as it is used
-  DTARN_MODE_MINIMUM = 2,    // the same, with one model in memory at a time
-  DTARN_MODE_INLINE = 3,     // inside a substitute or a harness
+  DTARN_MODE_MINIMUM = 2,    // like COMPONENT, but only one model is in memory at a time
+  DTARN_MODE_INLINE = 3,     // like FULL; set inside a substitute or a harness
 };
 
-// What the features of the top assembly tell, `dtarnModel::featureFlags`.
+// Special features that were found in the top assembly (`dtarnModel::featureFlags`).
 enum dtarnFeatureFlag : uint32_t {
   DTARN_FEATURE_ASSEMBLY = 0x1,
   DTARN_FEATURE_HARNESS = 0x2,
   DTARN_FEATURE_PROCESS = 0x4,
-  DTARN_FEATURE_STEP_NOTES = 0x8,        // process steps have notes, which they convert themselves
-  DTARN_FEATURE_FOREIGN = 0x10,          // a component of a foreign file type, to be a branch
-  DTARN_FEATURE_PROCESS_LIBRARY = 0x20,  // a library converted from a process assembly
-  DTARN_FEATURE_UNKNOWN = 0xFFFFFFFF,    // not tested yet
+  DTARN_FEATURE_STEP_NOTES = 0x8,  // process steps have notes; they are converted with the steps
+  // A component comes from another CAD system and is written as a branch of the structure.
+  DTARN_FEATURE_FOREIGN = 0x10,
+  DTARN_FEATURE_PROCESS_LIBRARY = 0x20,  // shared model that is used in a process assembly
+  DTARN_FEATURE_UNKNOWN = 0xFFFFFFFF,    // the features haven't been examined yet
 };
 
 enum dtarnLayerFlag : uint8_t {
   DTARN_LAYER_SHOWN = 0x1,
-  DTARN_LAYER_SKIP_CHANGED = 0x2,  // this model changed the structure file's hidden names for it
+  // The layer has changed the structure file's list of hidden names; dtarnModelForgetLayers
+  // restores the list.
+  DTARN_LAYER_SKIP_CHANGED = 0x2,
 };
 
 struct dtarnLayer {
-  const char* name;  // shared
+  const char* name;  // shared text (dpgStringShare)
   uint8_t flags;     // DTARN_LAYER_...
   dpgHash* items;    // owned; keys from dtarnLayerKey
 };
 
-// The look that an assembly gives to a component or face below it.
+// The appearance that an assembly gives to a component or face further down.
 struct dtarnLookBelow {
-  std::vector<int32_t> path;  // to the component; empty: the model itself
-  int32_t faceId;             // -1: the whole component
+  std::vector<int32_t> path;  // path to the component; empty for the model itself
+  int32_t faceId;             // -1 for the whole component
   dtarnItemAppearancePtr look;
 };
 
 enum : int { DTARN_ITEM_ID_SIZE = 256 };
 
-// Texts that are empty are absent.
+// An empty text means that the value is missing.
 struct dtarnModel : dtarnRecordOwner {
-  // The model. `model` is null while the host hasn't loaded it.
+  // The host's model. `model` is null while the host hasn't loaded it.
   ZemMdl model = nullptr;
-  ZemMdl secondModel = nullptr;  // the job's model, kept through the conversion of its parts
-  int32_t fileType = 0;          // of the model's file, from its extension until the host tells
-  int32_t modelType = 0;         // ZEM_MDL_ASSEMBLY or _PART; 0 until known
-  ZemAsmcomppath path = {};      // from the top model to this one
+  ZemMdl secondModel = nullptr;  // the model that was loaded for the job; null for components
+  // Type of the model's file. It is guessed from the extension until the host tells.
+  int32_t fileType = 0;
+  int32_t modelType = 0;     // ZEM_MDL_ASSEMBLY or _PART; 0 until known
+  ZemAsmcomppath path = {};  // from the top model to this one
   int32_t counter = 0;
 
-  // Names. Family instances: "bolt_m6<bolt>" is the model, "bolt_m6.prt" the instance file.
-  std::string fileName;  // with extension, and version when the host names it
+  // Names. For an instance of a family table, `modelName` is "bolt_m6<bolt>", `instanceFileName` is
+  // "bolt_m6.prt" and `fileName` is the file of the generic model.
+  std::string fileName;  // with extension, and with a version number if the host supplies one
   std::string instanceFileName;
   std::string directory;
   std::string modelName;    // lower case, without extension
@@ -83,16 +88,17 @@ struct dtarnModel : dtarnRecordOwner {
   // Path within the job's simplified representation.
   int32_t repPath[25] = {};
   int32_t repPathCount = 0;
-  std::string repPathName;  // ":TarnECP:12_7"
+  std::string repPathName;  // `repPath` as text, such as ":TarnECP:12_7"
 
   // Component classification.
-  bool fabUnit = false;  // of a process assembly, without a model
+  bool fabUnit = false;  // a fabrication unit: a component of a process assembly that has no model
   bool bulkItem = false;
   bool unplaced = false;
   bool harness = false;
-  bool hasAsmFeature = false;  // the assembly changed the component's model
+  // An assembly has modified the component's model, for example with a cut.
+  bool hasAsmFeature = false;
   bool flexible = false;
-  bool fileMissing = false;  // of a component that isn't loaded
+  bool fileMissing = false;  // the component isn't loaded and its file wasn't found
   bool hiddenByLayer = false;
   bool modelHidden = false;
 
@@ -100,8 +106,8 @@ struct dtarnModel : dtarnRecordOwner {
   int32_t mode = DTARN_MODE_FULL;
 
   // Units.
-  double unitScale = 0.0254;  // metres in the model's length unit
-  double massScale = 1.0;     // kilograms in its mass unit
+  double unitScale = 0.0254;  // length of the model's unit in metres
+  double massScale = 1.0;     // mass of the model's unit in kilograms
   uint8_t lengthUnitCode = 0;
   uint8_t massUnitCode = 0;
   bool metric = false;
@@ -116,29 +122,30 @@ struct dtarnModel : dtarnRecordOwner {
 
   // The structure node that this model fills.
   dvfAssembly* node = nullptr;
-  // The model's own look when the node doesn't carry it.
+  // The model's own appearance, if it isn't stored in the node.
   dtarnItemAppearancePtr appearance;
-  // The look that the assembly gives this component.
+  // The appearance that the assembly gives this component.
   dtarnItemAppearancePtr componentAppearance;
   std::vector<dtarnLayer> layers;
-  // Paths of deeper components that assemblies above or this one have on hidden layers.
+  // Paths of deeper components that lie on a hidden layer of this assembly or of one above it.
   std::vector<std::vector<int32_t>> hiddenBelow;
-  // Looks that they give there and the output can't hold in the assembly, outer assemblies first.
+  // Appearances that this assembly or one above it gives to deeper items, if the output format
+  // can't store them in the assembly. Those of outer assemblies come first.
   std::vector<dtarnLookBelow> looksBelow;
 
-  // What part conversion is at. `itemIdPos` is where item ids are written in `itemIdBuffer`, behind
-  // the ids of enclosing inheritance features.
+  // State of the current part conversion. Item ids are written to `itemIdBuffer` at the position
+  // `itemIdPos`, after the ids of enclosing inheritance features.
   double outline[6] = {0, 0, 0, 1, 1, 1};  // min x y z, max x y z
-  double placement[16] = {};               // applied to geometry while `placed`
+  double placement[16] = {};               // transform of all geometry, used if `placed` is true
   bool placed = false;
   bool ecadBoard = false;
   char itemIdBuffer[DTARN_ITEM_ID_SIZE] = {};
   int32_t itemIdPos = 0;
   int32_t runningFeatureId = -1;
   ZemMdl runningFeatureOwner = nullptr;
-  const char* featureIdString = nullptr;  // shared
+  const char* featureIdString = nullptr;  // id of the running feature; shared text (dpgStringShare)
   std::string featureName;
-  bool featureNameRead = false;  // of the running feature
+  bool featureNameRead = false;  // `featureName` has been read for the running feature
   int32_t currentFeatureType = 0;
   const ZemModelitem* quiltItem = nullptr;
   const ZemModelitem* quiltFeature = nullptr;
@@ -147,7 +154,7 @@ struct dtarnModel : dtarnRecordOwner {
   dvfFeature* inheritanceFeature = nullptr;
   dtarnInheritance* variant = nullptr;
   int32_t noteFlag = 0;
-  std::unordered_set<int32_t> datumCurves;  // ids of those that are converted
+  std::unordered_set<int32_t> datumCurves;  // ids of the datum curves that have been converted
   dtarnAnnotationRecords annotationRecords;
   dtarnEdges edges;
 
@@ -157,12 +164,13 @@ struct dtarnModel : dtarnRecordOwner {
   ~dtarnModel();
 };
 
-// Frees the record and its tables. Null is ignored.
+// Frees the record and its tables. Does nothing for a null pointer.
 void dtarnModelFree(dtarnModel* model);
 
-// The type of the loaded model counts; the file's type only while that is unknown.
+// Return whether the model is an assembly or a part. The type of the loaded model decides; the type
+// of the file is used only if the model isn't loaded.
 bool dtarnModelIsAssembly(const dtarnModel* model);
 bool dtarnModelIsPart(const dtarnModel* model);
 
-// Written by another CAD system.
+// Returns whether files of this type come from another CAD system.
 bool dtarnFileTypeIsForeign(int32_t fileType);

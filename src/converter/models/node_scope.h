@@ -1,5 +1,5 @@
-// What is converted within the scope may go into other nodes: the current model's own is back at the
-// end.
+// Within this scope `dtarnModel::node` may be changed, so that geometry goes into another structure
+// node. The original node is restored when the scope ends.
 #pragma once
 
 #include "converter/models/model.h"

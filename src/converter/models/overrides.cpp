@@ -1,5 +1,6 @@
-// Looks that an assembly gives to items below it. Today's formats keep them in the assembly's node. Where
-// that can't be, they go down to the items (dtarnModel::looksBelow), which don't share them then.
+// Converts the appearances that an assembly gives to items below it. Current formats store them in
+// the assembly's node. Other formats can't, so the appearances are passed down to the items
+// (dtarnModel::looksBelow), whose geometry isn't shared with other occurrences then.
 #include <algorithm>
 #include <string>
 
@@ -19,7 +20,8 @@
 
 namespace {
 
-// What the assembly paints: a component, or a face of one. Its own faces have no path.
+// Reads which item gets the appearance: a component, or a face of a component. The path is empty
+// for a face of the assembly itself.
 dtarnLookBelow readTarget(const ZemAppliedItem& applied) {
   dtarnLookBelow target = {{applied.path.ids, applied.path.ids + applied.path.count}, -1, nullptr};
   if (applied.item.id == -1) return target;
@@ -43,7 +45,8 @@ void addOverride(dtarnFile* job, const dtarnLookBelow& target, const ZemAppearan
                                     dpgStringShare(path.c_str()), dpgNullIfEmpty(face));
 }
 
-// Levels that are made of attributes lie between an assembly and its components, and have no ids.
+// Returns whether the recipe inserts levels between an assembly and its components. The nodes of
+// these levels have no ids, so paths can't lead through them.
 bool hasLevels(const dvfFile* file) {
   const uint32_t* flags = file->attributeFlags;
   return std::any_of(flags, flags + file->attributeCount,
@@ -54,7 +57,7 @@ bool isComponentOfIts(const dtarnLookBelow& target) {
   return target.path.size() == 1 && target.faceId == -1;
 }
 
-// Whether the structure file can say it of the assembly.
+// Returns whether the structure file can store this appearance in the assembly's node.
 bool canOverride(const dvfFile* file, const dtarnLookBelow& target) {
   if (file->outputLevel < DVF_LEVEL_ED_V3A) return false;
   if (isComponentOfIts(target)) return true;
@@ -66,8 +69,8 @@ void paint(dtarnFile* job, const ZemAppliedItem& applied, const ZemAppearancePro
   dtarnLookBelow target = readTarget(applied);
   if (target.path.empty()) return;
   if (canOverride(job->file, target)) return addOverride(job, target, props);
-  if (isComponentOfIts(target)) return;  // dtarnModel::componentAppearance has it
-  // What an outer assembly gives to the whole of this one has the last word.
+  if (isComponentOfIts(target)) return;  // already stored in dtarnModel::componentAppearance
+  // An appearance that an outer assembly gives to this whole assembly takes precedence.
   const bool isShared = model->mode != DTARN_MODE_FULL && model->mode != DTARN_MODE_INLINE;
   if (!isShared && model->componentAppearance) return;
   target.look = dtarnPropsItemAppearance(job, props);

@@ -47,8 +47,8 @@ double read(const std::string& text) {
 
 // ---- Parameters
 
-// "kg"; "" for a value without a unit. Composed units have an expression in place of a name.
-// Gives the host's status.
+// Reads the name of a parameter's unit, such as "kg", or its expression if it is a composed unit.
+// Leaves `name` unchanged if there is no unit. Returns the host's status.
 int getUnit(const ZemParameter* parameter, std::string* name) {
   ZemUnit unit = nullptr;
   int status = ZemParameterUnitsGet(parameter, &unit);
@@ -60,12 +60,13 @@ int getUnit(const ZemParameter* parameter, std::string* name) {
   return status;
 }
 
-// One message for each model is enough.
+// Whether missing units have been reported for this model; one message is enough.
 struct MissingUnits {
   bool isReported = false;
 };
 
-// The recipe lists values of the parameter, each with the notice that it stands for.
+// Sets the copyright notice that belongs to the parameter's value. The recipe lists the values and
+// their notices.
 void chooseCopyright(dtarnFile* job, const std::string& value) {
   const dregNode* recipe = job->file->recipe->adapter;
   for (int i = 0;; i++) {
@@ -93,7 +94,8 @@ void chooseCopyright(dtarnFile* job, const std::string& value) {
   }
 }
 
-// False (reported) for a parameter that the host can't tell, or of an unknown type.
+// Converts a parameter to its name and value. Returns false after a report if the host can't read
+// the parameter or its type is unknown.
 bool dtarnParameterToString(const ZemParameter* parameter, const dtarnParameterVisitData& visit,
                             std::string* name, std::string* value) {
   *name = dtarnNarrow(parameter->name);
@@ -110,7 +112,7 @@ bool dtarnParameterToString(const ZemParameter* parameter, const dtarnParameterV
              record.type);
     return false;
   }
-  const bool lacksUnit =  // only numbers have one
+  const bool lacksUnit =  // only numbers have a unit
       record.type == ZEM_PARAM_DOUBLE && unitStatus != 0 && unitStatus != ZEM_TK_E_NOT_FOUND;
   dtarnModel* model = visit.job->model;
   if (lacksUnit && !std::exchange(model->record<MissingUnits>().isReported, true)) {
@@ -139,7 +141,8 @@ void addParameter(const ZemParameter* parameter, const dtarnParameterVisitData& 
   }
 }
 
-// Adds one parameter to the group, and takes the copyright notice that it may choose.
+// Visit action that adds one parameter to the group. The parameter may also select the copyright
+// notice.
 int dtarnParameterVisitAction(const ZemParameter* parameter, int, void* data) {
   if (!parameter) {
     dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_PARAMETER, "A NULL parameter.\n");
@@ -149,7 +152,8 @@ int dtarnParameterVisitAction(const ZemParameter* parameter, int, void* data) {
       [=] { addParameter(parameter, *static_cast<const dtarnParameterVisitData*>(data)); });
 }
 
-// The parameters that are there for every model, but that no visit shows.
+// Adds mass parameters. Every model has them, but the host's visit of parameters leaves them out,
+// so they are read by name.
 template <size_t count>
 void addMassParameters(dtarnFile* job, const char* function,
                        const char16_t* const (&names)[count]) {
@@ -178,7 +182,7 @@ void addMassParameters(dtarnFile* job, const char* function,
 }  // namespace
 
 std::string dtarnNumberToString(double number, int decimals) {
-  constexpr double kRounding = 1e-12;  // what calculations leave of 0
+  constexpr double kRounding = 1e-12;  // smaller numbers are rounding errors of 0
   const std::string text = format(number, std::chars_format::fixed, decimals);
   if (std::fabs(number) >= 1 || std::fabs(number) < kRounding) return text;
   const std::string digits = format(number, std::chars_format::general, decimals);

@@ -1,5 +1,5 @@
-// Parameters of the host as attributes of the product: those of models, of components, and of what
-// else has some.
+// Converts parameters of the host into attribute groups of structure nodes. Models, components and
+// other items have parameters.
 //
 //   dvfAttributeGroup* group = dvfAttributeGroupCreate();
 //   dtarnParameterVisitData visit = {job, group};
@@ -17,27 +17,29 @@ struct dvfAttributeGroup;
 
 struct dtarnParameterVisitData {
   dtarnFile* job;
-  dvfAttributeGroup* group;  // null: the parameters may only choose a copyright notice
-  bool withUnits = false;    // "MASS  (kg)"
-  std::string prefix = {};   // of the names
+  dvfAttributeGroup* group;  // if null, the parameters are only searched for a copyright notice
+  bool withUnits = false;    // append the unit to the name: "MASS  (kg)"
+  std::string prefix = {};   // put before each parameter's name
 };
 
-// All parameters of an item. A failure is reported.
+// Adds all parameters of an item to the group. Reports failures.
 void dtarnVisitParameters(const ZemModelitem* owner, dtarnParameterVisitData* visit);
 
-// "12.500000". A small number that would lose digits in this way keeps as many as there are decimals:
-// "7.85e-09".
+// Formats a number with a fixed number of decimals, such as "12.500000". A small number that would
+// lose digits this way is written with significant digits instead, such as "7.85e-09".
 std::string dtarnNumberToString(double number, int decimals = 6);
 
-// "12.50" for -12.5 and two digits behind the point: the number without its sign. Returns 0.
+// Formats the absolute value of a number with the given number of decimals: "12.50" for -12.5 and
+// 2. Always returns 0.
 int dtarnFixedPointFormat(std::string* text, double number, int digits);
 
-// False (reported) for a value of an unknown type.
+// Converts a parameter's value to text. Returns false after a warning if the type is unknown.
 bool dtarnParamvalueToString(const ZemParamvalue* value, std::string* text);
 
-// Names the group and adds it to the node, or deletes it when it is empty. One that the node has
-// already stays where it is.
+// Names an attribute group and adds it to the node, or deletes the group if it is empty. Does
+// nothing if the group already belongs to the node.
 void dtarnAttachGroup(dvfAssembly* node, dvfAttributeGroup* group, const char* name);
 
-// "TARN Component Parameters": those of the component itself, not of its model.
+// Adds the parameters of the component itself, not of its model, as the group "TARN Component
+// Parameters".
 void dtarnComponentSetParameters(dtarnFile* job, const ZemFeature* component, dvfAssembly* node);

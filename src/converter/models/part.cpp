@@ -1,4 +1,5 @@
-// What a model carries itself, as opposed to its components, and what its passes need of the host.
+// Converts the content of a model itself, as opposed to its components. Also contains the short
+// passes that read single properties from the host.
 #include <cmath>
 
 #include "converter/client/host.h"
@@ -28,13 +29,14 @@ int dtarnFileConvertPart(dtarnFile* job) {
   if (!converted) return -1;
   dvfFileDeleteAttributeValue(job->file, job->attributes[DTARN_ATTR_LAYER]);
   const dtarnFaceHelp help(job);
-  // Now, while the names of the model's hidden layers are known to the file. Cables and quilts have
-  // nodes of their own below the model's.
+  // The shapes are written now because the structure file knows the model's hidden layers only
+  // until the next model. This includes the shapes of the cable and quilt nodes below the model's
+  // node.
   return dvfFileWriteAssemblyShapes(job->file, model->node);
 }
 
-// The size of the model decides how finely it is tessellated, unless the recipe does, and where
-// annotations float.
+// Reads the bounding box of the model. Its size determines how finely the model is tessellated if
+// the recipe uses relative tolerances, and where floating annotations are placed.
 int dtarnModelReadOutline(dtarnFile* job) {
   if (!(job->file->toleranceFlags & DVF_TOLERANCE_RELATIVE) &&
       !(job->file->outputFlags & DVF_OUTPUT_ANNOT_FLOAT)) {
@@ -43,7 +45,7 @@ int dtarnModelReadOutline(dtarnFile* job) {
   dtarnModel* model = job->model;
   ZemPoint3d corners[2] = {};
   const int status = ZemSolidOutlineGet(model->model, corners);
-  if (status == ZEM_TK_E_NOT_FOUND) {  // such as of an assembly whose components aren't loaded
+  if (status == ZEM_TK_E_NOT_FOUND) {  // for example, an assembly whose components aren't loaded
     if (dtarnModelIsPart(model)) {
       dpgWarning(1, "There is no geometry in %s\n", model->fileName.c_str());
     }
@@ -76,7 +78,7 @@ int dtarnModelReadBoardFlag(dtarnFile* job) {
   return 0;
 }
 
-// Dimensions are laid out by the default view.
+// Reads the default view, which determines the layout of dimensions.
 int dtarnModelReadDefaultView(dtarnFile* job) {
   dtarnModel* model = job->model;
   model->defaultView = nullptr;

@@ -23,7 +23,7 @@ void addTriangle(dtarnFile* job, dvfAssembly* node) {
   job->model->node = before;
 }
 
-// As cables, pipelines and quilts have them.
+// Cables, pipelines and quilts have such nodes below the part's node.
 TEST_F(Part, IsWrittenWithTheNodesBelowIt) {
   dvfAssembly* bundle = dvfAssemblyFindOrCreatePath(part_->model->node, "bundle");
   dvfAssembly* cable = dvfAssemblyFindOrCreatePath(bundle, "cable");
@@ -32,7 +32,7 @@ TEST_F(Part, IsWrittenWithTheNodesBelowIt) {
   EXPECT_EQ(dtarnFileConvertPart(part_.job), 0);
   EXPECT_EQ(shapeCount(), 3);
   for (const dvfAssembly* node : {part_->model->node, bundle, cable}) {
-    EXPECT_FALSE(node->shape) << node->name;  // not held to the end of the job
+    EXPECT_FALSE(node->shape) << node->name;  // the shape is freed before the end of the job
   }
 }
 

@@ -11,11 +11,12 @@ enum dtarnStage : int {
   DTARN_STAGE_STATES,
 };
 
-// Runs the passes of a stage over the current model. False when one failed; the rest is left out.
+// Runs the passes of a stage over the current model. Returns false if a pass fails; the following
+// passes are skipped then.
 bool dtarnRunPasses(dtarnFile* job, dtarnStage stage);
 
-// A visit of the host that ends in a general error (-1) fails the model, however deep within a pass:
-// this reports it, and no pass follows. False for any other status.
+// Reports a visit of the host that has ended with a general error (-1), and returns true. The whole
+// model then counts as failed, so no further pass runs. Returns false for any other status.
 bool dtarnVisitFailed(dtarnModel* model, const char* function, int status);
 
 #define DTARN_PASS(stage, name) int name(dtarnFile* job);

@@ -1,4 +1,5 @@
-// Pipelines of assemblies: a mesh for each, and what it connects.
+// Converts the pipelines of an assembly: the mesh of each pipeline, and the names of the items that
+// it connects.
 #include <string>
 
 #include "converter/client/host.h"
@@ -43,7 +44,8 @@ const char* typeName(int type) {
   }
 }
 
-// "FROM" and "FROM_TYPE"; "FROM-1" and "FROM-1_TYPE" when there are several.
+// Adds the connections at one end of a pipeline as attributes, such as "FROM" and "FROM_TYPE", or
+// "FROM-1" and "FROM-1_TYPE" if there are several.
 void dtarnFileAddPipelineConnections(dtarnFile* job, int32_t pipeline, dvfAttributeGroup* group,
                                      const char* prefix,
                                      const dtarnHostArray<ZemPipelineConnection>& connections) {
@@ -74,7 +76,7 @@ void addConnections(dtarnFile* job, const ZemModelitem* pipeline) {
   dtarnAttachGroup(model->node, group, kPipelineGroup);
 }
 
-// False after a warning.
+// Gets the mesh of a pipeline from the host. Returns false after a warning if there is none.
 bool readMesh(const ZemModelitem* pipeline, ZemTessellationInput input, dtarnMesh* mesh) {
   ZemTessellation tessellation = nullptr;
   const int status = ZemPipelineTessellationGet(pipeline, input, &tessellation);
@@ -132,7 +134,7 @@ int dtarnFileConvertPipelines(dtarnFile* job) {
   if (input.allocate() != 0) {
     return dpgError(56228, 1, "Failed to allocate ZemSurfacetessellationinput\n");
   }
-  // As fine as the host draws them.
+  // All limits are 0: the host uses the accuracy with which it draws pipelines.
   ZemSurfacetessellationinputAnglecontrolSet(input.handle, 0);
   ZemSurfacetessellationinputChordheightSet(input.handle, 0);
   ZemSurfacetessellationinputStepsizeSet(input.handle, 0);
@@ -148,7 +150,7 @@ int dtarnFileConvertPipelines(dtarnFile* job) {
 
 }  // namespace
 
-// Without them, the model is written all the same.
+// Always returns 0: if pipelines can't be converted, the model is written without them.
 int dtarnModelConvertPipelines(dtarnFile* job) {
   if (drcpFileGetInteger(job->file->recipe->adapter, "convPipelines", 0) != 0 &&
       dtarnThickPipesEnable() == 0) {

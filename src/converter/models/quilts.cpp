@@ -1,4 +1,4 @@
-// Quilts, which are faces without a solid, and sets of facets.
+// Converts quilts, which are sets of faces that don't enclose a solid, and facet sets.
 #include <algorithm>
 #include <string>
 
@@ -24,8 +24,8 @@ namespace {
 
 // ---- Quilts
 
-// The quilt that the faces belong to, and below which node they go when each quilt has its own.
-// Everything is back at the end.
+// Makes `quilt` the current quilt, and creates a node for it if the recipe asks for one. Restores
+// the model when the scope ends.
 class QuiltScope {
  public:
   QuiltScope(dtarnFile* job, const ZemModelitem& quilt)
@@ -59,7 +59,8 @@ class QuiltScope {
   ZemFeature feature_ = {};
 };
 
-// Geometry that the host keeps for itself isn't for people.
+// Returns whether a quilt is to be skipped because it is inactive or auxiliary geometry of the
+// host, which users don't see.
 bool isLeftOut(const dtarnModel* model, ZemQuilt quilt, const ZemModelitem& item) {
   int flag = 0;
   if (ZemQuiltIsBackupgeometry(quilt, &flag) == 0 && flag == 1) {
@@ -150,7 +151,7 @@ int dtarnFileConvertFacetset(ZemFacet facet, int, void* data) {
   return dtarnVisitAnswer([=] { convertFacet(static_cast<dtarnFile*>(data), facet); });
 }
 
-// The answer of the visit.
+// Converts a facet set. Returns the status of the host's visit.
 int convertFacetSet(dtarnFile* job, const ZemModelitem* set) {
   const dtarnModel* model = job->model;
   ZemFeature feature = {};
@@ -160,7 +161,7 @@ int convertFacetSet(dtarnFile* job, const ZemModelitem* set) {
   } else {
     dtarnFileLeaveFeature(job);
   }
-  // The look of the whole model goes before that of the set.
+  // The appearance of the whole model takes precedence over that of the facet set.
   dtarnItemAppearancePtr appearance = model->appearance;
   if (!appearance) {
     const ZemModelitem item = {ZEM_ITEM_SURFACE, set->id, set->owner};

@@ -9,7 +9,7 @@
 
 namespace {
 
-// A path below the assembly that a representation belongs to.
+// Path of a component, relative to the assembly that a representation belongs to.
 struct Candidate {
   const int32_t* ids;
   int32_t count;
@@ -17,7 +17,7 @@ struct Candidate {
 
 bool differsIn(const ZemSimprepdata* data, Candidate candidate);
 
-// Whether one path leads through the other.
+// Returns whether one of the two paths is the beginning of the other.
 bool isAlong(const ZemSimprepdataItem& item, const Candidate& candidate) {
   if (item.pathLength < 0) {
     return candidate.count > 0 && item.itemId == candidate.ids[candidate.count - 1];
@@ -26,7 +26,7 @@ bool isAlong(const ZemSimprepdataItem& item, const Candidate& candidate) {
                     candidate.ids);
 }
 
-// A rule about the candidate itself, or something below it.
+// Visit action that finds a rule for the candidate or for something below it.
 int dtarnSimprepItemMatchSubstitute(const ZemSimprepdataItem* item, int, void* data) {
   const auto* candidate = static_cast<const Candidate*>(data);
   const bool isBelow = item->pathLength < 0 || item->pathLength >= candidate->count;
@@ -35,7 +35,8 @@ int dtarnSimprepItemMatchSubstitute(const ZemSimprepdataItem* item, int, void* d
              : 0;
 }
 
-// An assembly above it, or the candidate, that is shown in a representation of its own.
+// Visit action that finds a rule by which the candidate, or an assembly above it, is shown in
+// another representation that has rules for the candidate.
 int dtarnSimprepItemMatchSubrep(const ZemSimprepdataItem* item, int, void* data) {
   const auto* candidate = static_cast<const Candidate*>(data);
   const ZemSimprepSubstitution& substitution = item->action.substitution;

@@ -1,12 +1,12 @@
-// The simplified representation that the job names, as the assembly walk sees it.
+// Answers questions of the assembly walk about the simplified representation that the job names.
 #pragma once
 
 #include "host/interface/zem.h"
 
-// Whether it shows the component. Everything is shown when the job names none, and when the host can't
-// say.
+// Returns whether the representation shows a component. Also returns true if the job names no
+// representation, or if the host can't tell.
 bool dtarnComponentIsInRepresentation(const ZemAsmcomppath& path);
 
-// Whether it says anything of the assembly or of what is below it, so that this occurrence may differ
-// from others. False without a representation.
+// Returns whether the representation has rules for the assembly or anything below it, so that this
+// occurrence may differ from others. Returns false if the job names no representation.
 bool dtarnAssemblyIsInRepresentation(const ZemAsmcomppath& path);

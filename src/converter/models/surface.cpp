@@ -27,7 +27,7 @@ namespace {
 
 constexpr double kSameParameter = 1e-10;
 
-// Holds a curve for the length of a scope.
+// Holds a reference to a curve until the end of the scope.
 struct Release {
   void operator()(dglCurve* curve) const { dglCurveRelease(curve); }
 };
@@ -44,13 +44,14 @@ constexpr double kAlongX[3] = {1, 0, 0}, kAlongY[3] = {0, 1, 0}, kAlongZ[3] = {0
 
 // ---- What the host says
 
-// Whether the face covers anything.
+// Returns whether the face's parameter range is finite and not empty.
 bool hasRange(const ZemSurfacedata* data) {
   return dtarnAreFinite(data->uvMin, data->uvMax) && data->uvMin[0] < data->uvMax[0] &&
          data->uvMin[1] < data->uvMax[1];
 }
 
-// Positive for a right-handed frame, 0 for one that doesn't span space.
+// Returns 1 for a right-handed frame, -1 for a left-handed one and 0 if the axes are linearly
+// dependent.
 int handOf(const ZemSurfacedata* data) {
   constexpr double kFlat = 1e-9;
   const auto& frame = data->frame;
@@ -61,7 +62,9 @@ int handOf(const ZemSurfacedata* data) {
   return volume > 0 ? 1 : -1;
 }
 
-// A frame may be left-handed. What counts as forward is (by u) x (by v) where the surface is.
+// Transforms a surface from the origin into the frame of `data`. A left-handed frame mirrors the
+// surface; its sense is flipped then, so that the normal is again the cross product of the
+// derivatives by u and by v.
 void place(dglSurface* surface, const ZemSurfacedata* data) {
   const auto& f = data->frame;
   double matrix[16] = {};
@@ -72,10 +75,11 @@ void place(dglSurface* surface, const ZemSurfacedata* data) {
   if (!dglSurfaceIsForward(surface)) dglSurfaceFlipSense(surface);
 }
 
-// How far the surface is from the host's own at a place inside the face; 0 when the host can't tell.
+// Returns the distance between the converted surface and the host's own at a point inside the face,
+// or 0 if the host can't compute that point.
 double distanceToHost(ZemSurface host, const ZemSurfacedata* data, const dglSurface* surface,
                       const dtarnMapping& mapping) {
-  constexpr double kShare[2] = {0.3, 0.4};  // nowhere special
+  constexpr double kShare[2] = {0.3, 0.4};  // avoids the middle and other special points
   double uv[2], mapped[2], expected[3], point[3];
   for (int i = 0; i < 2; i++) uv[i] = std::lerp(data->uvMin[i], data->uvMax[i], kShare[i]);
   if (ZemSurfaceXyzdataEval(host, uv, expected) != 0) return 0;
@@ -94,7 +98,7 @@ dglSurface* createCylinder(const ZemSurfacedata* data) {
   return dglSurfaceCreateCylinder(f.origin, f.e1, f.e2, f.e3, f.values[0], 1);
 }
 
-// The origin is the apex.
+// The frame's origin is the apex of the cone.
 dglSurface* createCone(const ZemSurfacedata* data) {
   const auto& f = data->frame;
   const double slope = std::tan(f.values[0]);
@@ -102,7 +106,7 @@ dglSurface* createCone(const ZemSurfacedata* data) {
   return dglSurfaceCreateCone(f.origin, f.e1, f.e2, f.e3, slope, 1, 0, 1);
 }
 
-// Without a first radius it is a sphere.
+// A torus whose first radius is 0 is a sphere.
 dglSurface* createTorus(const ZemSurfacedata* data) {
   const auto& f = data->frame;
   if (!dtarnIsFinite(f.values) || !(f.values[0] >= 0) || !(f.values[1] > 0)) return nullptr;
@@ -124,7 +128,8 @@ dglSurface* createFromFrame(const ZemSurfacedata* data) {
   }
 }
 
-// The kernel makes them in right-handed frames and can mirror them.
+// Creates a surface in the frame of `data`. The kernel only creates surfaces in right-handed
+// frames, so for a left-handed frame the surface is created at the origin and then mirrored.
 dglSurface* createInFrame(const ZemSurfacedata* data) {
   if (handOf(data) > 0) return createFromFrame(data);
   ZemSurfacedata upright = *data;
@@ -150,7 +155,7 @@ dglSurface* createRuled(dtarnFile* job, const ZemSurfacedata* data) {
     dpgError(56275, 3, "dtarnConvertRuledSurface failed\n");
     return nullptr;
   }
-  // An open NURB curve ends at its last knot.
+  // A NURB curve ends at its last knot, so the surface can't extend beyond it.
   const bool endsThere = curve1->type == DGL_CURVE_NURB || curve2->type == DGL_CURVE_NURB;
   const bool goesBeyond = data->uvMin[0] < -kSameParameter || data->uvMax[0] > 1 + kSameParameter;
   if (endsThere && goesBeyond) return nullptr;
@@ -159,8 +164,8 @@ dglSurface* createRuled(dtarnFile* job, const ZemSurfacedata* data) {
   return surface;
 }
 
-// How the parameters of a surface that is made from a curve differ from the host's in the curve's
-// direction, 0 for u or 1 for v. False when the curve is too short for the face.
+// Finds the mapping from the host's parameters for a surface that is made from a curve. `direction`
+// is that of the curve: 0 for u, 1 for v. Returns false if the curve doesn't cover the face.
 bool dtarnSurfaceCheckCurveRange(const dglCurve* curve, const ZemSurfacedata* data, int direction,
                                  dtarnMapping* mapping) {
   if (curve->type == DGL_CURVE_NURB) {
@@ -168,7 +173,7 @@ bool dtarnSurfaceCheckCurveRange(const dglCurve* curve, const ZemSurfacedata* da
            curve->range[1] >= data->uvMax[direction] - kSameParameter;
   }
   if (curve->type != DGL_CURVE_CIRCLE && curve->type != DGL_CURVE_ELLIPSE) return true;
-  constexpr double kShare[2] = {0, 1};  // of the curve: the host's parameter
+  constexpr double kShare[2] = {0, 1};  // the host's parameter runs from 0 to 1
   mapping->byMatrix = true;
   dglMatrixSetIdentity(mapping->matrix);
   (direction == 0 ? dglSurfaceMapRangeU : dglSurfaceMapRangeV)(mapping->matrix, kShare,
@@ -216,7 +221,8 @@ dglSurface* createExtruded(dtarnFile* job, ZemSurface host, const ZemSurfacedata
   }
   if (!dtarnSurfaceCheckCurveRange(curve.get(), data, 0, mapping)) return nullptr;
   if (!looksDownwards(curve.get())) return extrude(curve.get(), data);
-  // Hosts may measure the angles of such a curve about +z, or about its own normal.
+  // Some hosts measure the angles of such a curve about +z, others about the curve's own normal.
+  // Both surfaces are created, and the one closer to the host's is kept.
   const Curve other = convertCurve(job, &data->frame.curves[0]);
   turnOver(other.get());
   dglSurface* plain = extrude(curve.get(), data);
@@ -230,7 +236,8 @@ dglSurface* createExtruded(dtarnFile* job, ZemSurface host, const ZemSurfacedata
 
 // ---- NURB surfaces
 
-// The ranges are those of the knots. Null after a report.
+// Creates a NURB surface, whose parameter ranges are those of the knots. Returns null after it has
+// reported an error.
 dglSurface* dtarnConvertNurbSurface(const ZemSurfacedata* data) {
   const auto& nurbs = data->nurbs;
   const int64_t countU = int64_t{nurbs.uKnotCount} - nurbs.uDegree - 1;
@@ -240,7 +247,7 @@ dglSurface* dtarnConvertNurbSurface(const ZemSurfacedata* data) {
     dpgError(56276, 1, "dtarnConvertNurbSurface failed to convert Surface\n");
     return nullptr;
   }
-  std::vector<double> values;  // of homogeneous points, u running fastest
+  std::vector<double> values;  // homogeneous points; u varies fastest
   values.reserve(4 * static_cast<size_t>(nurbs.pointCount));
   for (int64_t j = 0; j < countV; j++) {
     for (int64_t i = 0; i < countU; i++) {
@@ -264,7 +271,7 @@ dglSurface* dtarnConvertNurbSurface(const ZemSurfacedata* data) {
   return nullptr;
 }
 
-// Whether the knots reach as far as the face.
+// Returns whether the knots cover the face's parameter range.
 bool coversFace(const dglSurface* nurb, const ZemSurfacedata* data) {
   const auto covers = [data](const double range[2], int i) {
     return range[0] - data->uvMin[i] < kSameParameter && data->uvMax[i] - range[1] < kSameParameter;
@@ -274,7 +281,8 @@ bool coversFace(const dglSurface* nurb, const ZemSurfacedata* data) {
 
 bool differs(const double a[2], const double b[2]) { return a[0] != b[0] || a[1] != b[1]; }
 
-// The host's own conversion, whose knots run over the face's range or over one of their own.
+// Lets the host convert a surface to a NURB surface. Its knots may run over the face's parameter
+// range or over another one.
 dglSurface* convertByHost(ZemSurface surface, const ZemSurfacedata* data, dtarnMapping* mapping) {
   const int type = data ? data->type : 0;
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_FACE,
@@ -298,7 +306,8 @@ dglSurface* convertByHost(ZemSurface surface, const ZemSurfacedata* data, dtarnM
     dglMatrixSetIdentity(mapping->matrix);
     if (differsU) dglSurfaceMapRangeU(mapping->matrix, boxU, converted->rangeU);
     if (differsV) dglSurfaceMapRangeV(mapping->matrix, boxV, converted->rangeV);
-    // Or the knots go on beyond the face, with its own parameters.
+    // Alternatively the knots may extend beyond the face and use its parameters unchanged. The
+    // variant that is closer to the host's surface is used.
     if (mapping->byMatrix && distanceToHost(surface, data, converted, {}) <
                                  distanceToHost(surface, data, converted, *mapping)) {
       *mapping = {};
@@ -311,11 +320,12 @@ dglSurface* convertByHost(ZemSurface surface, const ZemSurfacedata* data, dtarnM
 
 // ---- All of them
 
-// Null for what only the host can convert.
+// Converts a surface that is given by a frame. Returns null if only the host can convert it.
 dglSurface* convertInFrame(dtarnFile* job, ZemSurface host, const ZemSurfacedata* data,
                            dtarnMapping* mapping) {
   const bool hasFrame = handOf(data) != 0;
-  // Edges of the host lie on its own NURB form of surfaces that are made from curves.
+  // If the host's edges are used, surfaces that are made from curves must come from the host as
+  // NURB surfaces, because the edges lie on these.
   const bool takesCurves = hasFrame && !job->useTarnEdge;
   switch (data->type) {
     case ZEM_SURFACE_PLANE:
@@ -329,7 +339,7 @@ dglSurface* convertInFrame(dtarnFile* job, ZemSurface host, const ZemSurfacedata
       return takesCurves ? createRevolved(job, data, mapping) : nullptr;
     case ZEM_SURFACE_TABULATED_CYLINDER:
       return takesCurves ? createExtruded(job, host, data, mapping) : nullptr;
-    // Kinds that exist as NURB surfaces only.
+    // Surface types that only the host can convert, into NURB surfaces.
     case -3:
     case 39:
     case 40:
@@ -371,7 +381,7 @@ dglSurface* dtarnConvertSurface(dtarnFile* job, ZemSurface surface, const ZemSur
   dglSurface* converted = nullptr;
   if (data->type == ZEM_SURFACE_NURBS) {
     converted = dtarnConvertNurbSurface(data);
-    if (!converted) return nullptr;  // reported: its data is wrong
+    if (!converted) return nullptr;  // invalid data, which has been reported
     if (!coversFace(converted, data)) {
       dglSurfaceRelease(converted);
       converted = nullptr;

@@ -1,7 +1,7 @@
-// The host's exact surfaces as surfaces of the geometry kernel.
+// Converts the host's exact surfaces into surfaces of the geometry kernel.
 //
-// The host hands over curves on a face as points (u, v) of its own surface. Where the kernel's
-// surface runs with other parameters, the map that comes with it takes them there.
+// The host describes curves on a face by parameters (u, v) of its own surface. The kernel's surface
+// may be parametrised differently, so a mapping between the parameters is returned with it.
 #pragma once
 
 #include "host/interface/zem.h"
@@ -9,18 +9,20 @@
 struct dglSurface;
 struct dtarnFile;
 
-// From the host's parameters to those of the surface, in this order.
+// Converts the host's surface parameters to those of the kernel's surface. `byHost` is applied
+// before `byMatrix`.
 struct dtarnMapping {
-  bool byHost = false;    // the host itself knows better ones: ZemSurfaceUvReparameterize
-  bool byMatrix = false;  // for (u, v, 0)
+  bool byHost = false;    // call ZemSurfaceUvReparameterize, which some surfaces need
+  bool byMatrix = false;  // apply `matrix` to the point (u, v, 0)
   double matrix[16] = {};
 };
 
-// A new surface in the units of the model, over the range of the face. Null, after a report, when
-// there is none. `data` may be null: the surface is asked for as a NURB surface then.
+// Creates a surface in the model's units, limited to the range of the face. Returns null after it
+// has reported an error. If `data` is null, the host is asked for a NURB surface.
 dglSurface* dtarnConvertSurface(dtarnFile* job, ZemSurface surface, const ZemSurfacedata* data,
                                 dtarnMapping* mapping);
 
-// The host's point `uv` as one of the surface's. False when it is no number.
+// Converts the host's parameters `uv` to those of the kernel's surface. Returns false if the result
+// isn't finite.
 bool dtarnMapParameters(ZemSurface surface, const dtarnMapping& mapping, const double uv[2],
                         double mapped[2]);

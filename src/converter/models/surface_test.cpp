@@ -1,4 +1,4 @@
-// Surfaces against the host's formulas.
+// Compares converted surfaces with the formulas of the host's surfaces.
 #include "converter/models/surface.h"
 
 #include <functional>
@@ -39,7 +39,7 @@ ZemCurvedata arc(const dmdVector& centre, const dmdVector& x, const dmdVector& y
   return curve;
 }
 
-// A turned and moved frame; a left-handed one has its z axis the other way.
+// Describes a surface in a rotated and moved frame. In a left-handed frame the z axis is reversed.
 ZemSurfacedata surface(int type, const double (&range)[4], bool isLeftHanded) {
   ZemSurfacedata data = {};
   data.type = type;
@@ -191,7 +191,7 @@ TEST_F(Surfaces, HaveTheHostsPointsAndSides) {
             const auto at = [&](double u, double v) { return inFrame(data, c.point(u, v)); };
             EXPECT_LT(length(pointAt(converted, u, v) - at(u, v)), 1e-12 * 100) << u << " " << v;
             if (i != 2 || j != 2) continue;
-            // The outward side is that of (by u) x (by v).
+            // The outward normal is the cross product of the derivatives by u and by v.
             const dmdVector side = cross(at(u + step, v) - at(u, v), at(u, v + step) - at(u, v));
             double mapped[2], normal[3];
             const double uv[2] = {u, v};
@@ -282,9 +282,9 @@ TEST_F(Surfaces, AreRefusedWhenTheirDataIsWrong) {
 
 class SurfacesOfModels : public ConvertTest {};
 
-// Every kind that a model file can have, also with generating curves that run backwards or whose
-// normal points down. Each is asked for as its kind, as a NURB surface, and with parameters that only
-// the host can translate.
+// Tests every kind of surface of a model file, including generating curves that run backwards or
+// whose normal points down. Each surface is requested in its own form, as a NURB surface, and with
+// parameters that only the host can convert.
 TEST_F(SurfacesOfModels, AgreeWithTheHostsOwnPoints) {
   constexpr char kArc[] =
       R"({"arc": [[9, 0], 3, -60, 200], "axes": [[1, 0, 0], [0, 0, 1], [0, -1, 0]]})";

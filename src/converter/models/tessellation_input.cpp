@@ -15,9 +15,9 @@ struct RefusedLimits {
 
 }  // namespace
 
-// Chord heights are in units of the model, and angles in radians.
+// Chord heights are given in the model's length unit, and angles in radians.
 void dtarnTessellationInput::setLimits(dtarnFile* job) {
-  // When only the chord height is limited: even the smallest hole keeps 13 sides.
+  // Limit if the recipe limits only the chord height. Even the smallest hole gets 13 sides then.
   constexpr double kDefaultAngle = 0.5;
   const dvfFile* file = job->file;
   const bool limited =

@@ -1,4 +1,4 @@
-// What the host is asked to keep to when it makes triangles.
+// The limits that the host observes when it tessellates surfaces.
 #pragma once
 
 #include "converter/client/host.h"
@@ -15,9 +15,10 @@ struct dtarnTessellationInput {
     if (handle) ZemSurfacetessellationinputFree(handle);
   }
 
-  // The host's status. All limits are still open.
+  // Allocates the host's object, without any limits. Returns the host's status.
   int allocate() { return ZemSurfacetessellationinputAlloc(&handle); }
 
-  // As fine as the recipe wants it. What the host refuses is reported once for each job.
+  // Sets the limits that the recipe asks for. If the host refuses them, that is reported once for
+  // each job.
   void setLimits(dtarnFile* job);
 };

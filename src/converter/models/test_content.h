@@ -1,4 +1,4 @@
-// For tests: what whole conversions tell about a model besides its faces, as the writers get it.
+// For tests: records what complete conversions pass to the writers besides faces.
 #pragma once
 
 #include "converter/models/test_convert.h"
@@ -8,12 +8,12 @@
 #include "structure/dvf/shapes/feature.h"
 #include "structure/dvf/shapes/shape_walk.h"
 
-// 40 by 30 by 10 mm.
+// A block of 40 by 30 by 10 mm.
 inline constexpr char kBlock[] =
     R"("features": [{"id": 5, "type": 917, "name": "BODY"}],
        "solids": [{"id": 10, "feature": 5, "box": [40, 30, 10]}])";
 
-// Features are told apart when there are annotations. Notes are the only ones that are converted.
+// Features are written only if annotations are converted. This recipe converts notes only.
 inline constexpr char kNotes[] =
     "adapter/outputAnnotPlanar=1\nadapter/convPlanarGTol=0\nadapter/convPlanarSurfFin=0\n"
     "adapter/convPlanarRefDim=0\nadapter/convPlanarDrvnDim=0\nadapter/convPlanarSymbol=0\n"
@@ -21,10 +21,10 @@ inline constexpr char kNotes[] =
 
 class Content : public ConvertTest {
  protected:
-  // What the last conversion gave.
+  // Results of the last conversion.
   static inline std::vector<std::string> features;  // "F8 BOLTING", and below it "  F9"
   static inline std::vector<std::string> things;    // "A10", "X61 (20 15 0) (0 0 10) black", in mm
-  static inline std::vector<std::string> layers;    // "A10: TOOLS", of the things that have some
+  static inline std::vector<std::string> layers;    // layers of each item that has some
   static inline std::vector<std::string> groups;    // "block.prt/TARN Parameters: CODE = P-17"
   static inline std::map<std::string, dvfMassProperties> masses;  // by node
 

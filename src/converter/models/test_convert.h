@@ -1,5 +1,5 @@
-// For tests: conversions of small models with the stand-in host in this process. In place of the
-// file writers stand functions that note what they are given.
+// For tests: converts small models with the stand-in host in this process. The file writers are
+// replaced by functions that record what they receive.
 //
 //   class Quilts : public ConvertTest {};
 //   TEST_F(Quilts, ...) {
@@ -51,23 +51,23 @@ extern "C" std::remove_pointer_t<ZemInitialize> user_initialize_plus;
 
 class ConvertTest : public testing::Test {
  protected:
-  // A part of one triangle.
+  // A part that consists of one triangle.
   static constexpr char kWedge[] =
       R"({"units": "mm", "points": [[0, 0, 0], [10, 0, 0], [0, 20, 0]],
           "features": [{"id": 5, "type": 917}],
           "faces": [{"id": 11, "feature": 5, "corners": [0, 1, 2]}]})";
 
-  // The host looks for the plug-in's texts and recipes there, and for its models.
+  // Contains the models, and the texts and recipes of the plug-in.
   static inline const TestFolder folder;
 
-  // What the last conversion gave.
+  // Results of the last conversion.
   static inline std::vector<std::string> triangles;  // "40/7 red (x y z) (x y z) (x y z)", in um
   static inline std::vector<std::string> nodes;      // "40 WEDGE > wedge.prt"
   static inline std::vector<std::string> overrides;  // "42 red"
-  static inline std::vector<std::string> colours;    // of components: "42 red"
+  static inline std::vector<std::string> colours;    // colours of components: "42 red"
   std::string messages_;
 
-  // The host starts the plug-in once, for the tests of all files.
+  // Starts the plug-in once for all test suites.
   static void SetUpTestSuite() {
     static const bool isStarted = start();
     ASSERT_TRUE(isStarted);
@@ -78,7 +78,7 @@ class ConvertTest : public testing::Test {
   }
   ~ConvertTest() override { repair(); }
 
-  // Settings on top of the ordinary ones.
+  // Writes the recipe: the ordinary settings followed by `settings`.
   static void recipe(const std::string& settings) {
     folder.write("recipe/tarn2ks.ksr",
                  "file=tarn2ks-ksr\nver=5\nadapter/outputAssembly=1\nadapter/outputShape=1\n"
@@ -89,7 +89,7 @@ class ConvertTest : public testing::Test {
   static void model(const std::string& name, const std::string& text) {
     folder.write("models/" + name, text);
   }
-  // Makes a host function answer `status` until repair() or the end of the test.
+  // Makes a host function return `status` until repair() is called or the test ends.
   void fail(const char* function, int status) {
     host::Function* found = host::findFunction(function);
     found->answers = {status};
@@ -104,12 +104,11 @@ class ConvertTest : public testing::Test {
     broken_.clear();
   }
 
-  // Makes the writing of the next shape, or of the next structure file, need more memory than there
-  // is.
+  // If set, writing the next shape or the next structure file runs out of memory.
   static inline bool shapeNeedsTooMuch = false;
   static inline bool structureNeedsTooMuch = false;
 
-  // The number of failed jobs.
+  // Converts a model and returns the number of failed jobs.
   int convert(const std::string& name) {
     forget();
     dvconReset();
@@ -123,14 +122,14 @@ class ConvertTest : public testing::Test {
     return failures;
   }
 
-  // Shapes with triangles that were written.
+  // Returns the number of written shapes that contain triangles.
   static int shapeCount() {
     int count = 0;
     for (const auto& [node, list] : shapes) count += !list.empty();
     return count;
   }
 
-  // A part in session, about to be converted.
+  // A job whose part is loaded but not yet converted.
   struct PartJob {
     explicit PartJob(const std::string& text = kWedge) {
       model("part.prt", text);
@@ -222,7 +221,8 @@ class ConvertTest : public testing::Test {
     return r;
   }
 
-  // `matrices` lead from the node to the top, nearest first.
+  // Records a node and everything below it. `matrices` are the transforms of the nodes above, the
+  // nearest first.
   static void noteNode(const dvfAssembly* node, const std::string& path,
                        std::vector<const double*> matrices) {
     matrices.insert(matrices.begin(), node->transform);

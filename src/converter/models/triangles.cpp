@@ -24,7 +24,8 @@ bool isUsable(const dmdVector& v) {
   return dtarnFitsFloat(v.x) && dtarnFitsFloat(v.y) && dtarnFitsFloat(v.z);
 }
 
-// Normals that are no numbers give way to those of the triangles around them. Returns how many.
+// Replaces normals that aren't finite by the average normal of the adjacent triangles. Returns the
+// number of replaced normals.
 int32_t mendNormals(std::vector<dmdVector>* normals, const ZemPoint3d* points,
                     int32_t triangleCount, const ZemTriangle* triangles, dtarnWinding winding) {
   std::vector<bool> bad(normals->size());

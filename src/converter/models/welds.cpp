@@ -1,4 +1,5 @@
-// What a model tells about its welds: their data, and the parameters of rods and processes.
+// Converts the data of a model's welds, and the parameters of welding rods and processes, into
+// attributes.
 #include <cstdio>
 #include <iterator>
 #include <string>
@@ -19,12 +20,13 @@ namespace {
 
 constexpr char kGroupName[] = "Weld Parameters";
 
-// "Weld_7_" in front of every name: all welds share one group.
+// Returns the prefix of a weld's attribute names, such as "Weld_7_". All welds share one attribute
+// group.
 std::string prefixOf(const ZemFeature* feature) {
   return "Weld_" + std::to_string(feature->id) + "_";
 }
 
-// From the code -1 on.
+// Returns the word for a code. The first word belongs to the code -1.
 template <size_t count>
 const char* wordOf(const char* const (&words)[count], int code) {
   return code >= -1 && code + 1 < static_cast<int>(count) ? words[code + 1] : "UNKNOWN";
@@ -45,7 +47,7 @@ bool hasGroove(int type) {
   return type == kGroove || type == kPreparedGroove;
 }
 
-// Takes values for one weld.
+// Adds the values of one weld to an attribute group.
 class WeldData {
  public:
   WeldData(dtarnFile* job, dvfAttributeGroup* group, const ZemFeature* weld)
@@ -81,7 +83,7 @@ bool addRod(const WeldData& data, const ZemFeature* weld) {
   return false;
 }
 
-// When a query fails, what was read until then stays.
+// Adds the data of a weld. If a query fails, the values that were read before it are kept.
 void addData(const WeldData& data, const ZemFeature* weld) {
   int sequence = 0, type = -1, groove = -1;
   if (ZemWeldSequenceIdGet(weld, &sequence) != 0) {
@@ -119,7 +121,8 @@ void dtarnWeldAddParameters(dtarnFile* job, const ZemFeature* weld) {
   dtarnAttachGroup(node, group, isSplit ? name.c_str() : kGroupName);
 }
 
-// Rods and processes have parameters, which go to a group with their name.
+// Adds the parameters of a welding rod or process as an attribute group with the name of that rod
+// or process.
 void addParameters(dtarnFile* job, const ZemFeature* feature, const char* kind,
                    int (*nameGet)(const ZemFeature*, char16_t*)) {
   char16_t wide[ZEM_NAME_SIZE] = {};

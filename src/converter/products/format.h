@@ -1,4 +1,5 @@
-// Inside the products: one of the formats that a request can ask for, and the folders of its files.
+// Internal to this folder: the formats to which the host can export models and drawings, and the
+// places of the exported files.
 #pragma once
 
 #include <string>
@@ -9,7 +10,7 @@
 
 struct dtarnFile;
 
-constexpr int DTARN_REFUSED = 0;  // in place of the host's number
+constexpr int DTARN_REFUSED = 0;  // instead of a host's code: the format isn't supported
 
 struct dtarnFormat {
   const char* name;
@@ -18,28 +19,33 @@ struct dtarnFormat {
   int drawing;  // ZEM_FILE_...
 };
 
-// One file, or several in an archive, on their way.
+// An export of the job's model to one format. The result is one file, or an archive with several
+// files.
 struct dtarnFormatJob {
   dtarnFile* job;
   const dtarnFormat& format;
   const dvconOutputVariant& variant;
-  std::vector<std::string>* made;  // names within the output folder
+  std::vector<std::string>* made;  // names of the finished files in the output folder
 };
 
-// Where a file goes: the host writes it under `base` into its working directory.
+// The folder and the name of an exported file. The host is given `base`, writes into its working
+// directory and adds the extension.
 struct dtarnOutputPlace {
   std::string directory;  // ends with '/'
   std::string base;
   std::string fileName;  // with the extension
 };
-// False when there is no name for it (reported).
+// Finds a free name in the output folder for a file, or for an `archive` of files. Returns false
+// after it has reported an error.
 bool dtarnOutputPlaceFind(const dtarnFormatJob& request, bool archive, dtarnOutputPlace* place);
+// Adds the file at this place to the finished ones.
 void dtarnOutputPlaceFilled(const dtarnFormatJob& request, const dtarnOutputPlace& place);
 
-// Packs what the folder holds when a file of the format is there. False after a report.
+// Packs all files of the folder into an archive. Returns false after an error, also when none of
+// the files has the format's extension.
 bool dtarnAltFilesZip(const dtarnFormatJob& request, const dtarnWorkFolder& folder);
 
-// ---- The model's formats (model_formats.cpp): false after a report
+// ---- Exports (model_formats.cpp). Both return false after they have reported an error.
 
 bool dtarnModelAltFormatExport(const dtarnFormatJob& request);
 bool dtarnPdfExport(const dtarnFormatJob& request, bool isDrawing);

@@ -26,7 +26,8 @@
 namespace {
 
 constexpr int kError = 56328;
-constexpr int kWholeModel = -1;  // the host has a function of its own for the format
+// Instead of a host's code: the host has a separate function for the format.
+constexpr int kWholeModel = -1;
 
 constexpr dtarnFormat formats[] = {
     {"IGES", "igs", ZEM_3D_IGES, ZEM_FILE_IGES_2D},
@@ -114,7 +115,7 @@ bool exportDrawing(const dtarnFormatJob& request) {
   const std::string stage = std::string("Converting Drawing to Format ") + request.format.name;
   dvconStageReport(DVF_STAGE_LONG, stage.c_str());
   const int count = countSheets(request.job->model);
-  // These two hold all sheets in one file.
+  // DXF and DWG files hold all sheets.
   const bool takesAll =
       request.format.drawing == ZEM_FILE_DXF || request.format.drawing == ZEM_FILE_DWG;
   const bool isExported =
@@ -141,7 +142,7 @@ bool isLog(const std::string& name) {
   return text.size() > 6 && (text.ends_with(".log") || text.rfind(".log.") == text.size() - 6);
 }
 
-// The host leaves a log of each export. Whatever was there before stays.
+// Removes the logs that the host wrote during the exports. Files that were there before are kept.
 void removeLogs(const std::string& directory, const std::set<std::string>& before) {
   const std::string own = dpgFileNameSkipPath(dpgEmptyIfNull(dpgLogFileNameGet()));
   for (const std::string& name : listFiles(directory)) {
@@ -151,11 +152,13 @@ void removeLogs(const std::string& directory, const std::set<std::string>& befor
   }
 }
 
+// Returns whether the variant asks for the viewable shapes, which the conversion itself writes.
 bool isShapes(const dvconOutputVariant& variant) {
   return dpgStricmp(dvconOutputVariantFormat(variant).c_str(), "OL") == 0;
 }
 
-// False for a format that nobody knows.
+// Exports the job's model as the variant says. Returns false for an unknown format; all other
+// failures are only reported.
 bool dtarnAltFormatExport(dtarnFile* job, const dvconOutputVariant& variant,
                           std::vector<std::string>* made) {
   const std::string name = dvconOutputVariantFormat(variant);
@@ -236,7 +239,7 @@ bool dtarnOutputPlaceFind(const dtarnFormatJob& request, bool archive, dtarnOutp
 }
 
 void dtarnOutputPlaceFilled(const dtarnFormatJob& request, const dtarnOutputPlace& place) {
-  dpgTemporaryMark(place.directory + place.fileName);  // until it is in the archive
+  dpgTemporaryMark(place.directory + place.fileName);  // it will be moved to the archive
   request.made->push_back(place.fileName);
 }
 

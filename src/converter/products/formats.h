@@ -1,10 +1,12 @@
-// The job's model in other formats, which the host writes: what a request asks for beside the structure
-// file (driver/dvcon/jobs/output_variants.h). The files end up in the job's archive.
+// Exports of the job's model to other formats, which the host writes. A request can ask for them in
+// addition to the structure file (driver/dvcon/jobs/output_variants.h). The files are put into the
+// job's archive.
 #pragma once
 
 #include "driver/dvcon/jobs/output_variants.h"
 
 struct dtarnFile;
 
-// 0, also when single formats failed: those are reported, also to the server. -1 without any file.
+// Returns 0 on success, also when only some of the formats failed. Returns -1 when there is no file
+// at all or the archive can't be written. Failures are reported, also to the server.
 int dtarnExportZemIntoAltFormats(dtarnFile* job, const dvconOutputVariants& variants);

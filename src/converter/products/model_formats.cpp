@@ -1,5 +1,5 @@
-// Parts and assemblies in other formats. What goes into a file, and how fine it is, stands in the
-// options of the request.
+// Exports of parts and assemblies. The options of the request say what the file contains and how
+// fine the shapes are.
 #include <algorithm>
 #include <cstdlib>
 #include <string>
@@ -26,7 +26,8 @@ namespace {
 constexpr int kModelFormatError = 56328;
 constexpr size_t kLongestName = 259;
 
-// The host's bits: values of the quality record that it chooses itself, and what else goes along.
+// The host's flags for an export. The first three say which quality values the host chooses itself,
+// the others what else is written.
 enum QualityFlag : int {
   QUALITY_CHORD_HEIGHT = 0x8,
   QUALITY_ANGLE_CONTROL = 0x10,
@@ -70,7 +71,7 @@ bool readQuality(const std::string& name, const std::string& value, Options* opt
   return false;
 }
 
-// Hosts that write quilts as surfaces into formats that have no quilts.
+// Returns whether the host writes quilts as surfaces into formats that have no quilts.
 bool hostWritesQuiltsAsSurfaces() {
   int32_t release = 0, dateCode = 0;
   return dtarnReleaseGet(&release, &dateCode) == 1 &&
@@ -120,7 +121,7 @@ void readConfiguration(const dtarnFormat& format, const std::string& value, Opti
   setDefaultConfiguration(format, options);
 }
 
-// False for an option that the format doesn't have.
+// Reads one option of the request. Returns false if the format doesn't have this option.
 bool readOption(const dtarnFormat& format, const std::string& name, const std::string& value,
                 Options* options) {
   if (name == "output_prefix" || name == "output_suffix") return true;  // part of the file's name
@@ -186,7 +187,8 @@ void makeRepresentation(const dtarnFormat& format, Options* options, Representat
   options->hasInvalid = true;
 }
 
-// The host copies the quality while it writes, from an array of its own.
+// The quality values in an array that the host has allocated, because the host copies the array
+// when it writes the file.
 class Quality {
  public:
   explicit Quality(const Options& options) {
@@ -211,7 +213,7 @@ void makeInclusion(const Options& options, const Quality& quality, Inclusion* ma
 
 // ---- Exports
 
-// Tells how it went. True for success.
+// Reports the result of an export. Returns true on success.
 bool report(const dtarnFormatJob& request, int status) {
   const std::string& name = request.job->model->fileName;
   if (status == 0) {
@@ -247,7 +249,8 @@ bool writeModel(const dtarnFormatJob& request, const std::string& base, Options*
   return report(request, status);
 }
 
-// The host loses such names on the way into this format.
+// Returns whether the file needs a plain name, because the host can't write this format under names
+// with non-ASCII characters. Warns in this case.
 bool needsPlainName(const dtarnFormatJob& request, const std::string& base) {
   if (request.format.model != ZEM_3D_PARASOLID || !dpgStringHasHighBytes(base.c_str())) {
     return false;

@@ -55,7 +55,7 @@
 
 namespace {
 
-// Exports that the host makes under a name with this extension, in this order.
+// Formats for which the host writes a file with this extension. They are exported in this order.
 struct Format {
   uint32_t action;
   const char* label;
@@ -101,7 +101,7 @@ class Outputs {
   }
   void count(ddplOutput output, bool succeeded) { file_->outputs[output] += succeeded; }
 
-  // Calls a member for each component, users before those that they use.
+  // Calls a member function for each component, parents before their children.
   template <void (Outputs::*function)(ddplComponent*)>
   void visit() {
     const auto visitor = [](ddplFile*, ddplComponent* component, void* data) {
@@ -152,7 +152,8 @@ class Outputs {
     return converted;
   }
 
-  // A drawing becomes a node of its own, with instances below the component that it shows.
+  // Converts a drawing to a node of its own, with instances below the component that the drawing
+  // shows.
   bool convertDrawing(ddplComponent* component) {
     const std::string base = dtarnDplBaseName(component);
     dtarnModel drawing;
@@ -181,7 +182,8 @@ class Outputs {
     return true;
   }
 
-  // Below every model of this name. False when there is none in the structure file.
+  // Adds the drawing below every model of this name. Returns false when the structure file has no
+  // such model.
   bool addBelow(const std::string& name, dtarnModel* drawing) {
     bool isAdded = false;
     for (dvfAssembly* library = job_->file->libraries; library; library = library->nextSibling) {
@@ -194,13 +196,15 @@ class Outputs {
     return isAdded;
   }
 
-  // `status` of bringing a file there: the first one stands for the job when there is no structure file.
+  // Notes a file in the output folder if `status` is 0. Without a structure file, the first one
+  // counts as the job's result. Returns `status`.
   int note(const std::string& path, int status) {
     if (status == 0 && firstFile_.empty()) firstFile_ = path;
     return status;
   }
 
-  // A changed product that keeps the model's name takes the place of the model's own result.
+  // Warns if the result of a changed product replaces a result that may show the unchanged model,
+  // because the product has no name of its own.
   void warnOfModelsResult() const {
     const ddplComponent* head = file_->model;
     const std::string modelFile = dtarnDplSource(head->location).fileName();
@@ -238,13 +242,15 @@ class Outputs {
     return true;
   }
 
-  // A product that is written needs the models below it.
+  // Returns whether a component above this one is written, because its file needs the models below
+  // it.
   static bool isPartOfUpload(const ddplComponent* component) {
     const ddplComponent* user = component->parent;
     return user && ((user->actions & DDPL_ACTION_UPLOAD) || isPartOfUpload(user));
   }
 
-  // Whether its file isn't the one that it was loaded from: an assembly names its components.
+  // Returns whether the component's file must differ from its source file. An assembly also changes
+  // when its components are renamed or left out.
   static bool isChanged(const ddplComponent* component) {
     if (component->parameters) return true;
     for (const ddplComponent* child = component->children; child; child = child->next) {
@@ -264,9 +270,9 @@ class Outputs {
     return false;
   }
 
-  // Puts the models into the output folder, where others may lie that have nothing to do with them. False
-  // after a report: when one of those has a name that is needed, or a model is missing, nothing was
-  // moved. True also when the host can't write the product's models at all (reported).
+  // Moves the model files into the output folder, which may contain unrelated models. Returns false
+  // after an error when an unrelated model has one of the names or a file is missing; then nothing
+  // is moved. Returns true, but also reports an error, when the host can't write the models at all.
   bool bringModels() {
     backups_.emplace("tarn2ksd");
     if (!*backups_ || !backUp(file_->model)) return true;
@@ -284,7 +290,8 @@ class Outputs {
     return false;
   }
 
-  // The host has written the file under the component's name. One that nobody wants goes again.
+  // Collects the model file that the host wrote for the component. Deletes the file if nobody needs
+  // it.
   void collectModelFile(ddplComponent* component) {
     if (!component->client) return;
     const bool isWanted = component->actions & DDPL_ACTION_UPLOAD;
@@ -306,9 +313,9 @@ class Outputs {
     const dpgOwned<char> name(drcpFileFindSourceFile(job_->file->recipe, source.get(), nullptr));
     monitorStart("Searching for CAD [" + origin + "] -> [" + source.get() + "] -> [" +
                  dpgShown(name.get()) + "]\n");
-    // The host may spell it in its own way.
+    // The host may write the name in upper or lower case.
     std::string found = plat::ExistingPath(dpgEmptyIfNull(name.get()));
-    // A search may go on in other folders.
+    // The search may have found a file in another folder.
     const bool isBackup = found.starts_with(backups_->path());
     if (isWanted && component->destination) {
       const std::string target = dpgFileNameSkipPath(component->destination);
@@ -342,8 +349,9 @@ class Outputs {
     }
   }
 
-  // Models without a name of their own come along with those that use them, unless they lie in the output
-  // folder already. False when a changed one can't (reported).
+  // Collects the models that have no destination name but are used by those that are written. Files
+  // that are already in the output folder are kept. Returns false after an error when one of them
+  // is in the way of a changed model.
   bool keepOtherModels() {
     std::set<std::string> named;
     for (const dpgJobFile& model : models_) named.insert(model.from);
@@ -377,7 +385,7 @@ class Outputs {
     dpgFileNameToBackslashes(folder.data());
     if (ZemExportVRML(nullptr, modelOf(component), nullptr, dtarnWide(folder.c_str()).c_str()) ==
         0) {
-      // The host has named it after the model.
+      // The host names the file after the model.
       const std::string file = outputFolder() + dtarnDplBaseName(component) + ".wrl";
       if (dpgFileExists(file.c_str())) note(file, 0);
       return true;
@@ -386,7 +394,8 @@ class Outputs {
     return false;
   }
 
-  // `make` has the host write `written`, which becomes `name` in the output folder. The status.
+  // Lets the host write the file `written` by calling `make`, and moves it to the output folder as
+  // `name`. Returns 0 on success.
   int makeFile(const std::string& written, const std::string& name,
                const std::function<int()>& make) {
     monitorSession("Export to [" + outputFolder() + "] [" + name + "]\n");
@@ -476,13 +485,16 @@ class Outputs {
   ddplFile* file_;
   dtarnFile* job_;
   bool writesToSources_ = false;  // the host has loaded models from the output folder
-  // Where the host writes the models: the output folder may hold others of the same names.
+  // The folder into which the host writes the models. It isn't the output folder, because that may
+  // contain others with the same names.
   std::optional<dpgTemporaryFolder> backups_;
-  bool isIncomplete_ = false;  // a model that was ordered is missing
+  bool isIncomplete_ = false;  // the file of a wanted model is missing
   std::string firstFile_;
-  std::vector<dpgJobFile> models_;                       // for the output folder
-  std::map<const ddplComponent*, std::string> brought_;  // names there of those that are wanted
-  // Of changed models without a name of their own: the name of the backup, and where it came from.
+  std::vector<dpgJobFile> models_;  // to be moved to the output folder
+  // Names of the wanted model files in the output folder.
+  std::map<const ddplComponent*, std::string> brought_;
+  // Changed models without a destination name: their source files, by the names of the files that
+  // the host wrote.
   std::map<std::string, std::string> changed_;
 };
 
@@ -494,8 +506,9 @@ void allowRenames() {
   }
 }
 
-// Shows an assembly in the representation that the description or the recipe names. `isActive` says that it
-// was loaded in it. False after a report.
+// Chooses the simplified representation in which the assembly is converted: the one that the
+// description or the recipe names. `isActive` tells that the assembly was loaded in it. Returns
+// false after it has reported an error.
 bool chooseRepresentation(const dtarnFile* job, bool isActive) {
   dtarnState.simprepNamed = false;
   const dtarnModel* model = job->model;
@@ -508,7 +521,8 @@ bool chooseRepresentation(const dtarnFile* job, bool isActive) {
   return false;
 }
 
-// The context of the head's conversion, with its model.
+// Creates the job that converts the head of the description, and gives it the model that was
+// created.
 dtarnFile* createJob(const ddplFile* file) {
   const ddplComponent* head = file->model;
   const dtarnDplSource source(head->location);
@@ -541,11 +555,11 @@ dtarnFile* createJob(const ddplFile* file) {
   return job;
 }
 
-// What the changed models need.
+// What must be kept as long as the changed models are in the session.
 struct ModelsAtWork {
   dtarnUsersModels others;
-  dpgTemporaryFolder folder{"tarnd"};          // with the files that the host wrote for new names
-  std::unordered_map<ZemMdl, bool> concerned;  // those known so far: see dtarnDplConcerns
+  dpgTemporaryFolder folder{"tarnd"};          // the host writes files for renamed models here
+  std::unordered_map<ZemMdl, bool> concerned;  // earlier results of dtarnDplConcerns
 };
 std::unique_ptr<ModelsAtWork> modelsAtWork;
 
@@ -557,7 +571,8 @@ void noteConcerned(ddplFile* file) {
   iddplComponentVisitComponents(file, file->model, note, true, true, nullptr);
 }
 
-// Ends the visit of an assembly's features with -1 at a component that the description concerns.
+// A host visit of an assembly's features. Returns -1, which ends the visit, at a component that the
+// description concerns.
 int findConcerned(const ZemFeature* feature, int, void*) {
   return dtarnVisitAnswer([feature] {
     int type = 0;

@@ -1,4 +1,4 @@
-// What becomes of product-link descriptions, and models in other formats.
+// Tests product-link descriptions and exports to other formats.
 
 #include <map>
 
@@ -89,7 +89,7 @@ TEST_F(Products, HaveTheirChangedModelsBesideThem) {
   EXPECT_THAT(files("out"), Not(Contains("order12.asm"))) << "it would show another wedge";
 }
 
-// Files that are linked belong to all products of a folder.
+// All products in a folder share the linked files.
 TEST_F(Products, LeaveLinkedFilesOfOthersAsTheyAre) {
   model("foot.asm", R"({"components": [{"id": 1, "model": "wedge.prt"},
                                        {"id": 2, "model": "lid.prt", "at": [0, 0, 50]}]})");
@@ -164,7 +164,7 @@ TEST_F(Products, MayKeepTheNamesOfTheirModels) {
   EXPECT_THAT(folder_.read("out/lid.prt"), HasSubstr(R"("LENGTH": 7)"));
 }
 
-// The description names the representation, or the recipe does.
+// Either the description or the recipe names the representation.
 TEST_F(Products, AreShownInTheirRepresentation) {
   model("frame.asm", R"({
     "components": [{"id": 40, "model": "wedge.prt"}, {"id": 41, "model": "lid.prt", "at": [0, 0, 50]}],
@@ -186,7 +186,7 @@ TEST_F(Products, AreShownInTheirRepresentation) {
   EXPECT_THAT(errors_, HasSubstr("Failure to retrieve component frame simp-rep NONE"));
 }
 
-// The output folder is that of the models.
+// The output folder is the folder with the source models.
 TEST_F(Products, NeverReplaceModelsThatTheyAreMadeFrom) {
   const std::string before = folder_.read("models/wedge.prt");
   model("order.xml", R"(<request><reqinfo></reqinfo><model>
@@ -307,7 +307,7 @@ TEST_F(Products, HaveDrawingsFromTemplates) {
   EXPECT_THAT(files("out"), Contains("wedge.tif"));
   EXPECT_THAT(called("ZemAsmcompAssemble"), SizeIs(1));
 
-  // The scale is that of a model of 1000 inches.
+  // The template for large models is scaled, here for a model of 1000 inches.
   std::filesystem::rename(at("templates/drwtemplate_mm_3.drw"),
                           at("templates/drwtemplate_mm_7.drw"));
   model("wedge.prt", R"({"features": [{"id": 5, "type": 917}],
@@ -324,7 +324,7 @@ TEST_F(Products, HaveDrawingsFromTemplates) {
   EXPECT_THAT(errors_, Not(HasSubstr("never given back")));
 }
 
-// A job file asks for further formats. They are in one archive.
+// A job file asks for other formats, whose files are put into one archive.
 class Formats : public HostRun {
  protected:
   void writeJob(const std::string& name, const std::string& formats) const {
@@ -390,7 +390,7 @@ TEST_F(Formats, FailTheJobWhenNothingComesOfThem) {
   EXPECT_THAT(errors_, HasSubstr("No Files Created"));
 }
 
-// A server reads line by line.
+// The server reads messages line by line.
 TEST_F(Formats, TellTheServerInLines) {
   writeJob("frame.asm", R"(<file type="STEP"/>)");
   start("-EW CAD -CP", "$SERVER$ hqn 1000\n$JOB$ " + at("job.xml") + "\n");
@@ -399,7 +399,7 @@ TEST_F(Formats, TellTheServerInLines) {
   EXPECT_THAT(output_, HasSubstr("\n$DONE$ " + at("out/frame.kss")));
 }
 
-// An assembly that is loaded without its components would be exported without them.
+// Without its components, an assembly would be exported incompletely, so they are loaded.
 TEST_F(Formats, HoldWholeAssemblies) {
   EXPECT_EQ(convert("frame.asm", R"(<file type="STEP"/>)", "-Dradapter/conversionMode 2"), 0);
   EXPECT_THAT(errors_, HasSubstr("switching back to Component mode"));

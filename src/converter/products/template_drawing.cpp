@@ -39,7 +39,8 @@ const char* unitName(int unit) {
   }
 }
 
-// In model units; false after a report.
+// Measures the largest dimension of the model, in its own unit. Returns false after it has reported
+// an error.
 bool measure(ZemMdl model, double* size, int* unit) {
   ZemPoint3d corners[2] = {};
   if (ZemSolidOutlineGet(model, corners) != 0) {
@@ -101,8 +102,9 @@ ZemMdl retrieve(const std::string& folder, const std::string& name) {
   return nullptr;
 }
 
-// ---- Scales: two decimals, and more only for one that would be 0
+// ---- Scales
 
+// Returns the number of decimals for a scale: two, or more if it would be 0 with two.
 int decimalsOf(double scale) {
   int count = 2;
   while (scale * std::pow(10, count) < 1) count++;
@@ -115,9 +117,10 @@ double cut(double scale) {
   return std::floor(scale * unit) / unit;
 }
 
-// ---- Notes: "SCALE:" and "UNIT:" are filled in
+// ---- Notes of the drawing
 
-// What stands in the first line; null after a report.
+// Returns the first text of the note's first line, and writes its content into `text`. Returns null
+// after it has reported an error.
 ZemDtlnotetext firstText(ZemDtlnotedata data, std::string* text) {
   dtarnHostArray<ZemDtlnoteline> lines;
   if (ZemDtlnotedataLinesCollect(data, &lines.data) != 0 || !lines.measure() || lines.count == 0) {
@@ -139,6 +142,8 @@ ZemDtlnotetext firstText(ZemDtlnotedata data, std::string* text) {
   return texts.data[0];
 }
 
+// Writes the scale or the unit into a note that begins with "SCALE:" or "UNIT:". Leaves other notes
+// unchanged.
 bool fillNote(const ZemModelitem& note, const char* scale, const char* unit) {
   ZemDtlnotedata data = nullptr;
   std::string text;

@@ -1,7 +1,8 @@
-// Inside the products: a drawing of a part or an assembly, made from one of the host's templates. They
-// lie in the folder that KSTEL_TARN2KS_TEMPLATE_PATH names, or in etc/tarntools/templates of the
-// installation: drwtemplate_mm_0.drw to drwtemplate_mm_15.drw for sizes of paper, and the same with
-// "inch". Each shows the assembly asmtemplate.asm, into which the model goes.
+// Internal to this folder: creates a drawing of a part or an assembly from one of the host's
+// templates. They are in the folder KSTEL_TARN2KS_TEMPLATE_PATH, or in etc/tarntools/templates of
+// the installation. Their names are drwtemplate_mm_0.drw to drwtemplate_mm_15.drw, for different
+// sizes of paper, and the same with "inch". Each template shows the assembly asmtemplate.asm, into
+// which the model is put.
 #pragma once
 
 #include <string>
@@ -10,11 +11,12 @@
 
 class dtarnTemplateDrawing {
  public:
-  // A failure is reported. `name` is that of the drawing, without extension.
+  // Creates a drawing with this name (without extension). If that fails, the error is reported and
+  // get() returns null.
   dtarnTemplateDrawing(ZemMdl model, const std::string& name);
   dtarnTemplateDrawing(const dtarnTemplateDrawing&) = delete;
   dtarnTemplateDrawing& operator=(const dtarnTemplateDrawing&) = delete;
-  ~dtarnTemplateDrawing();  // takes it out of the session again
+  ~dtarnTemplateDrawing();  // removes the drawing from the session
 
   ZemMdl get() const { return isReady_ ? drawing_ : nullptr; }
 
@@ -26,7 +28,7 @@ class dtarnTemplateDrawing {
   bool isReady_ = false;
 };
 
-// Which template suits a model of this size, and how it is scaled.
+// The number of the template that suits a model, and the scale for the drawing.
 struct dtarnTemplateChoice {
   int index;
   double scale;

@@ -1,4 +1,4 @@
-// Inside the products: the models of a description while they are made.
+// Internal to this folder: the models of a product-link description while they are created.
 #pragma once
 
 #include <cstdint>
@@ -12,30 +12,35 @@ struct ddplComponent;
 struct ddplParameter;
 struct dtarnVariant;
 
-// One component of the description.
+// A component of the description and the model that is created for it.
 struct dtarnVariantUse {
   ddplComponent* component;
-  std::string displayName;  // "bolt_m6<bolt>"
-  std::string fileName;     // "BOLT_M6.PRT"
+  std::string displayName;  // such as "bolt_m6<bolt>"
+  std::string fileName;     // such as "BOLT_M6.PRT"
   ZemMdl model = nullptr;
   int32_t type = 0;  // ZEM_MDL_...
   dtarnVariant* variant = nullptr;
-  bool isDuplicate = false;  // does nothing for itself: the head of its variant does
-  std::vector<const ddplParameter*> parameters;  // that the model doesn't have yet, or otherwise
+  // Another use of the same model stands for this one: the head of the variant.
+  bool isDuplicate = false;
+  std::vector<const ddplParameter*> parameters;  // those that must be set
 };
 
-// A model with the components that use it, the head first.
+// A model and all components that use it. The first one is the head, whose description is applied
+// to the model.
 struct dtarnVariant {
   std::vector<dtarnVariantUse*> uses;
 };
 
 // ---- Parameters (variant_parameters.cpp)
 
-// Finds out which ones have to be set. False when the model doesn't tell its own (reported).
+// Fills `use->parameters` with those that the model lacks or that have another value there. Returns
+// false after an error when the model's parameters can't be read.
 bool dtarnDplComponentParametersList(dtarnVariantUse* use);
 
-// False when one of them can't be set (reported): the product would be another one. The rest is set.
+// Sets `use.parameters` in the model. Returns false after an error when one of them couldn't be
+// set, because the product would be wrong then. The other ones are set nevertheless.
 bool dtarnDplComponentParametersSet(const dtarnVariantUse& use);
 
-// Removes "param_dummy", by which authors make a model that has no parameters of its own configurable.
+// Removes the parameter "param_dummy", which authors add to make a model without parameters
+// configurable. Returns false after it has reported an error.
 bool dtarnDplDummyParameterRemove(const dtarnVariantUse& use);

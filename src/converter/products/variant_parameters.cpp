@@ -18,7 +18,8 @@ struct DeleteParameter {
 using Parameter = std::unique_ptr<ddplParameter, DeleteParameter>;
 using Parameters = std::vector<Parameter>;
 
-// The host's value as the description would say it; null for one of an unknown type (reported).
+// Converts a parameter of the host to the form that descriptions use. Returns null after an error
+// when its type is unknown.
 Parameter parameterFrom(const std::string& name, const ZemParamvalue& value) {
   Parameter parameter(ddplParameterCreate());
   parameter->name = dpgStrdup(name.c_str());
@@ -49,7 +50,8 @@ Parameter parameterFrom(const std::string& name, const ZemParamvalue& value) {
   return parameter;
 }
 
-// False for a type without a host value (reported). A value that has a type keeps it.
+// Converts a parameter of the description to a value of the host. A `value` that is already a note
+// id remains one. Returns false after an error when the host has no such type.
 bool valueFrom(const ddplParameter& parameter, ZemParamvalue* value) {
   switch (parameter.type) {
     case DDPL_TYPE_BOOLEAN: {
@@ -113,7 +115,8 @@ bool listOwn(const dtarnVariantUse& use, Parameters* list) {
   return false;
 }
 
-// The model as the owner of its parameters.
+// Gets the item of the model that owns its parameters. Returns false after it has reported an
+// error.
 bool ownerOf(const dtarnVariantUse& use, int errorCode, ZemModelitem* item) {
   *item = {use.type, 0, use.model};
   if (ZemMdlIdGet(use.model, &item->id) == 0) return true;
@@ -121,7 +124,8 @@ bool ownerOf(const dtarnVariantUse& use, int errorCode, ZemModelitem* item) {
   return false;
 }
 
-// False when the parameter doesn't get its value (reported).
+// Changes the value of a parameter that the model has. Returns false after it has reported an
+// error.
 bool dtarnDplParameterValueSet(const dtarnVariantUse& use, const ddplParameter& wanted) {
   const char *name = wanted.name, *component = use.fileName.c_str();
   ZemModelitem item;

@@ -63,7 +63,7 @@ class Generator {
     return false;
   }
 
-  // All uses that do something for themselves.
+  // Calls the function for all uses except duplicates. Returns false as soon as one call does.
   template <class Function>
   bool forEachHead(Function function) {
     for (const auto& variant : variants_) {
@@ -101,8 +101,8 @@ class Generator {
     return true;
   }
 
-  // Resumes a use of the component, and takes its model unless there is one already. False
-  // after a report.
+  // Resumes the component if it is suppressed. Sets `found` to its model, unless it is already set.
+  // Returns false after it has reported an error.
   static bool resume(const ZemFeature* feature, ZemMdl* found) {
     int status = 0;
     if (ZemFeatureStatusGet(feature, &status) != 0) {
@@ -122,8 +122,8 @@ class Generator {
     return true;
   }
 
-  // An id that is wrong, or from an older assembly, would change another model than the one that is
-  // meant. False after a report.
+  // Returns whether the feature shows the model that the description names. If the id is wrong or
+  // from an older assembly, that is reported, because another model would be changed.
   static bool isDescribed(const ddplComponent* component, const ZemFeature& feature) {
     int type = 0;
     char16_t name[ZEM_MDLNAME_SIZE] = {};
@@ -138,7 +138,8 @@ class Generator {
     return false;
   }
 
-  // Of "bolt_m6<bolt>" either name will do.
+  // Returns whether two names mean the same model. For "bolt_m6<bolt>", both "bolt_m6" and "bolt"
+  // are accepted.
   static bool isSameModel(const std::string& a, const std::string& b) {
     return a.substr(0, a.find('<')) == b.substr(0, b.find('<')) || a.ends_with("<" + b + ">") ||
            b.ends_with("<" + a + ">");
@@ -200,7 +201,8 @@ class Generator {
     const ZemMdl model = retrieveFrom(source);
     dtarnDirectoryRestore();
     if (!model || dtarnSessionIsUsers()) return model;
-    // A drawing may come from the workspace that its model names.
+    // The host may have taken the model from an open workspace instead of the folder. That is only
+    // right for a drawing whose model names a workspace.
     const bool wantsFolder = dtarnDplSource(file_->model->location).workspace.empty();
     return !wantsFolder || dtarnWorkspaceCheckModel(model) ? model : nullptr;
   }
@@ -312,10 +314,11 @@ class Generator {
            !std::all_of(childrenA.begin(), childrenA.end(), isInBoth);
   }
 
-  // The first use with a name for the result becomes the head. All others are its duplicates.
+  // Makes the first use with a destination name the head of the variant. All others become
+  // duplicates.
   static void chooseHead(dtarnVariant* variant) {
     std::vector<dtarnVariantUse*>& uses = variant->uses;
-    std::reverse(uses.begin(), uses.end());  // the last one counts first
+    std::reverse(uses.begin(), uses.end());  // the last use takes precedence
     for (size_t i = 1; i < uses.size(); i++) {
       dtarnVariantUse *head = uses[0], *use = uses[i];
       const char *wanted = head->component->destination, *other = use->component->destination;
@@ -359,7 +362,7 @@ class Generator {
                static_cast<int>(kLongest));
       return false;
     }
-    // The host refuses a name that is taken, also by the model itself.
+    // The host refuses any name that is in use, even if the model itself has it.
     const std::string fileName = dtarnUppered(name + "." + dtarnFileTypeName(head->type));
     if (fileName == head->fileName) return true;
     monitorStart("Renaming component/drawing [" + head->displayName + "] -> [" + name + "]\n");
@@ -389,7 +392,7 @@ class Generator {
     return true;
   }
 
-  // The result is one variant, not the whole family.
+  // Deletes the family tables, because the result is only one variant of the model.
   bool eraseFamilies() {
     return forEachHead([](const dtarnVariantUse& use) {
       if (!isSolid(use.type)) return true;
@@ -455,7 +458,8 @@ class Generator {
     return true;
   }
 
-  // Components get the models in place of the records that go.
+  // Sets `client` of each component to its model, because the records to which it points are
+  // deleted now.
   void release() {
     for (const auto& use : uses_) use->component->client = use->isDuplicate ? nullptr : use->model;
   }
@@ -464,7 +468,7 @@ class Generator {
   const std::string& folder_;
   const dtarnUsersModels& others_;
   std::vector<std::unique_ptr<dtarnVariantUse>> uses_;
-  std::vector<std::unique_ptr<dtarnVariant>> variants_;  // the one that was found last comes first
+  std::vector<std::unique_ptr<dtarnVariant>> variants_;  // the latest comes first
 };
 
 }  // namespace

@@ -1,5 +1,6 @@
-// Makes the models that a product-link description wants (driver/ddpl/file.h): the source models are
-// loaded, renamed, lose components, get parameters and are regenerated. Their files stay as they are.
+// Creates the models for a product-link description (driver/ddpl/file.h): loads the source models,
+// renames them, deletes components, sets parameters and regenerates the result. The source files
+// stay unchanged.
 #pragma once
 
 #include <string>
@@ -7,7 +8,10 @@
 class dtarnUsersModels;
 struct ddplFile;
 
-// The host may write files for new names into `folder`. What a user works on isn't changed: that is an
-// error. 0, or -1 (reported). Either way each component's `client` is the model that was made for it, null for
-// one that shares the model of another component, and `fullPath` the file that it came from.
+// Returns 0 on success and -1 after it has reported an error. In both cases, `client` of each
+// component is then the model that was created for it, or null if it shares the model of another
+// component. `fullPath` is the file from which the model was loaded.
+//
+// The host may write files for renamed models into `folder`. `others` are the models on which a
+// user works: it is an error if the description would change one of them.
 int dtarnDplGenerate(ddplFile* file, const std::string& folder, const dtarnUsersModels& others);

@@ -34,8 +34,8 @@ namespace {
 
 // ---- Where a model occurs
 
-// The structure upside down: from a model to all its places, so that a state needs no walk through
-// the product. Made for the first state that speaks of what models hold.
+// Finds the places of a model in the product. It is filled when the first state refers to items of
+// models, so states needn't search the structure each time.
 class Occurrences {
  public:
   void fill(const dvfFile* file) {
@@ -51,7 +51,8 @@ class Occurrences {
     }
   }
 
-  // Calls use(ids) for each component that shows the model, with the ids from the top down.
+  // Calls use(ids) for each component that shows the model. `ids` lead from the top of the product
+  // down to the component.
   template <class Use>
   void forEach(const dvfFile* file, const std::string& model, Use use) const {
     const auto found = definitions_.find(dtarnUppered(model));
@@ -61,7 +62,8 @@ class Occurrences {
   }
 
  private:
-  // The file that the node stands for, in upper case: hosts and structures differ in that.
+  // Returns the name of the node's model file, in upper case because the host and the structure may
+  // write it differently.
   static std::string nameOf(const dvfAssembly* node) {
     if (!node->source) return dtarnUppered(node->name ? node->name : "");
     const dpgOwned<char> name(dvfSourceDisplayName(node->source));
@@ -89,7 +91,7 @@ class Occurrences {
 // ---- Annotations
 
 struct Shown {
-  std::string id;  // "N7"
+  std::string id;  // such as "N7"
   bool isTyped;
 };
 
@@ -108,7 +110,8 @@ bool isTyped(int32_t type) {
   }
 }
 
-// Annotations whose references are gone are shown only for a cross section, in which they may be.
+// Returns whether the state shows an annotation that it lists. An annotation whose references are
+// missing is shown only if it refers to a cross section.
 bool isShown(const ZemModelitem& annotation, std::span<const ZemModelitem> all,
              dtarnStateRoad road) {
   if (!isTyped(annotation.type)) return true;
@@ -144,7 +147,8 @@ void addObject(dvfStateNode* entry, const std::string& id, bool isVisible) {
   dvfStateNodeAddObject(entry, object);
 }
 
-// The viewer of today has datums and the like among a component's objects.
+// Adds a visible annotation to the entry of its component. With `asObject`, datums and the like
+// become objects of the component, as the current viewer expects.
 void addAnnotation(dvfStateNode* entry, const Shown& annotation, bool asObject) {
   if (asObject && !annotation.isTyped) return addObject(entry, annotation.id, true);
   dvfPmiState* pmi = dvfPmiStateCreate();
@@ -209,7 +213,8 @@ void dtarnCombStateAnnotationsProcess(dtarnFile* job, dtarnStateRoad road,
 
 namespace {
 
-// Of the names of objects: "D12". 0 for things that can't be named.
+// Returns the letter with which the names of such items begin, such as 'D' in "D12", or 0 for items
+// that have no such name.
 char dtarnItemTypeLetter(int32_t type) {
   switch (type) {
     case ZEM_ITEM_FEATURE:
@@ -241,7 +246,7 @@ char dtarnItemTypeLetter(int32_t type) {
 
 bool isComponent(int32_t type) { return type == ZEM_ITEM_PART || type == ZEM_ITEM_COMPONENT_PATH; }
 
-// To its assembly, a component is a feature too.
+// Returns whether the item is a component. Within its assembly, a component is also a feature.
 bool isComponent(const ZemModelitem& item) {
   int type = 0;
   return isComponent(item.type) ||
@@ -249,13 +254,14 @@ bool isComponent(const ZemModelitem& item) {
           type == ZEM_FEAT_COMPONENT);
 }
 
-// Items that a layer state shows or hides by themselves.
+// Applies the items that a layer state shows or hides one by one.
 class Items {
  public:
   Items(dtarnFile* job, dvfStateNode* root)
       : job_(job), root_(root), hasObjects_(dtarnFileIsKStelOutput(job->file)) {}
 
-  // The host tells which model holds the item, not which of its occurrences is meant: all are.
+  // Shows or hides the item in all occurrences of its model, because the host doesn't tell which
+  // one is meant.
   void set(const ZemModelitem& item, bool isShown) {
     if (!item.owner || item.owner == job_->model->model) return setAt(root_, item, isShown);
     Occurrences& occurrences = job_->record<Occurrences>();
@@ -328,7 +334,8 @@ class Items {
   bool hasObjects_;
 };
 
-// The first layer state among the items of the combined state; id -1 without one.
+// Finds the first layer state among the items of the combined state. `layerState` gets the id -1
+// when there is none. Returns false after a warning when the host can't tell.
 bool findLayerState(const dtarnFile* job, int32_t combinedId, std::string* combinedName,
                     ZemModelitem* layerState) {
   ZemModelitem combined = {};
@@ -358,7 +365,8 @@ bool findLayerState(const dtarnFile* job, int32_t combinedId, std::string* combi
   return true;
 }
 
-// What hides the components of a hidden layer leaves those alone that the state speaks of itself.
+// Hides the components on a hidden layer, except those that the layer state shows or hides one by
+// one.
 void hideComponents(const dtarnFile* job, const ZemModelitem& layer, const std::string& layerName,
                     dvfStateNode* root) {
   ZemLayerItem* items = nullptr;
@@ -382,7 +390,8 @@ void hideComponents(const dtarnFile* job, const ZemModelitem& layer, const std::
   if (items) ZemLayeritemarrayFree(&items);
 }
 
-// What the layer state says about components and single items. False when the host can't tell.
+// Adds what the layer state says about components and single items to the state of `root`. Returns
+// false after a warning when the host can't tell.
 bool readLayerState(dtarnFile* job, const ZemModelitem& layerState, const std::string& name,
                     dvfStateNode* root) {
   constexpr int kHidden = 3, kHiddenToo = 5;
@@ -449,7 +458,7 @@ bool dtarnFileProcessCombStateLayerStates(dtarnFile* job, int32_t combinedId, dv
     if (!readLayerState(job, layerState, name, made->root)) return false;
     known = std::move(made);
   }
-  // What a layer shows may still be hidden by the state's representation.
+  // Components that the representation hides stay hidden, even if the layer state shows them.
   dtarnStateNodeMerge(dvfStateFindByName(state, nullptr, true), known->root);
   return true;
 }

@@ -1,5 +1,5 @@
-// What a combined state shows apart from components: annotations, each with the component that
-// holds it, and what its layer state hides.
+// What a combined state says apart from components: which annotations it shows, and what its layer
+// state hides.
 #pragma once
 
 #include <cstdint>
@@ -7,15 +7,17 @@
 
 #include "converter/states/combined.h"
 
-// All that the host says about the annotations of a combined state.
+// Adds the annotations of the combined state `combined`, as the host lists them, to `state`.
 void dtarnCombStateAnnotationsProcess(dtarnFile* job, dtarnStateRoad road,
                                       const ZemModelitem& combined, dvfState* state);
 
-// `states` has one value for each annotation; those of 1 aren't shown.
+// Adds the annotations that are shown to `state`. `states` has the host's value for each
+// annotation: 1 means hidden.
 void dtarnFileProcessASAnnotation(dtarnFile* job, dtarnStateRoad road,
                                   std::span<const ZemModelitem> annotations,
                                   std::span<const int> states, dvfState* state);
 
-// Hides and shows what the layer state among the items of a combined state says, by the host's
-// functions. False when the host can't tell (reported); true also without a layer state.
+// Adds to `state` what its layer state hides and shows, as the host's functions tell. `combinedId`
+// is the id of the combined state. Returns false after it has reported an error, and true when
+// there is no layer state.
 bool dtarnFileProcessCombStateLayerStates(dtarnFile* job, int32_t combinedId, dvfState* state);

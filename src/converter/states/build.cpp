@@ -26,14 +26,15 @@
 
 namespace {
 
-// What is left of 1 in axes with ten digits, as hosts save them.
+// The host saves axes with ten digits. Scales that differ from 1 by less than this are taken as 1.
 constexpr double kScaleRounding = 1e-9;
 
-// Metres in the units of the assemblies around moved components. Not known for one that can't be
-// loaded.
+// Lengths of the units of assemblies in metres, for those that contain moved components.
 struct AssemblyUnits {
   std::unordered_map<ZemMdl, double> factors;
-  std::map<std::vector<int32_t>, std::optional<double>> ofUnloaded;  // by path
+  // Units of assemblies that aren't loaded, by path. There is no value if the assembly can't be
+  // loaded.
+  std::map<std::vector<int32_t>, std::optional<double>> ofUnloaded;
 };
 
 double unitOf(ZemMdl assembly) {
@@ -42,7 +43,8 @@ double unitOf(ZemMdl assembly) {
   return factor;
 }
 
-// With one model in memory at a time, the assembly comes and goes. `ids` lead to it from `above`.
+// Returns the length unit of an assembly that isn't loaded, because the job keeps only one model in
+// memory. Loads the assembly for this and erases it again. `ids` lead to it from `above`.
 std::optional<double> unitOfUnloaded(ZemMdl above, std::span<const int32_t> ids) {
   ZemFeature component = {};
   int type = 0;
@@ -80,7 +82,7 @@ ZemAsmcomppath parentOf(const ZemAsmcomppath& path) {
   return parent;
 }
 
-// False when the host knows for certain that there is no such component.
+// Returns false only if the host knows for certain that there is no such component.
 bool isThere(const ZemAsmcomppath& path) {
   if (path.count == 0) return true;
   const ZemAsmcomppath parent = parentOf(path);

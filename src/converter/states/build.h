@@ -1,13 +1,13 @@
-// Author states in the making: what both roads to them share, that of the host's functions
-// (host_states.cpp) and that of its neutral data.
+// Tools to build author states. Both ways to convert states use them: with the host's functions
+// (host_states.cpp) and with its neutral data (data_states.cpp).
 //
 //   dtarnNewState explode(DVF_STATE_KIND_EXPLODE, name);
 //   dtarnStatePlace(job, explode.root, path, matrix);
 //   dtarnStatesOf(job).add(ZEM_ITEM_EXPLODE_STATE, id, explode.state);
 //   explode.add(job, isListed ? DVF_STATE_KIND_EXPLODE : DVF_STATE_KIND_UNSET);
 //
-// States of the kind UNSET are material for combined states (combined.h): dtarnStatesFinish removes
-// them in the end.
+// States of the kind DVF_STATE_KIND_UNSET are only merged into combined states (combined.h):
+// dtarnStatesFinish removes them in the end.
 #pragma once
 
 #include <cstdint>
@@ -24,8 +24,8 @@ struct dvfStateItem;
 struct dvfStateNode;
 struct dvfViewState;
 
-// A state with its root entry, in a document of its own. Without add() it goes at the end of the
-// scope.
+// A new state with an entry for its root, in a document of its own. The destructor deletes them
+// unless add() was called.
 class dtarnNewState {
  public:
   dtarnNewState(uint8_t groupKind, const std::string& name);  // DVF_STATE_KIND_...
@@ -33,7 +33,8 @@ class dtarnNewState {
   dtarnNewState& operator=(const dtarnNewState&) = delete;
   ~dtarnNewState();
 
-  // Makes it the last state of the job's model. `itemKind` says how the document is listed.
+  // Appends the state to those of the job's model. `itemKind` is the kind under which the document
+  // is listed.
   dvfStateItem* add(const dtarnFile* job, uint8_t itemKind);
 
   dvfStateItem* item;
@@ -44,8 +45,9 @@ class dtarnNewState {
   bool isAdded_ = false;
 };
 
-// The model's states and views, for states that refer to them by type (ZEM_ITEM_...) and id. Ids are
-// unique within a type only. A later entry takes the place of an earlier one.
+// The converted states and views of a model, by type (ZEM_ITEM_...) and id, because combined states
+// refer to them in this way. Ids are unique only within a type. Adding an id again replaces the
+// earlier entry.
 class dtarnStateTable {
  public:
   void add(int32_t type, int32_t id, dvfState* state) { states_[key(type, id)] = state; }
@@ -54,8 +56,8 @@ class dtarnStateTable {
   void addView(int32_t id, dvfViewState* view) { views_[id] = view; }
   dvfViewState* findView(int32_t id) const;
 
-  // What a layer state says about components and single items: many combined states may have it.
-  // Null until somebody has read it.
+  // What the layer state `id` says about components and single items. It is kept here because many
+  // combined states may use it. Null until it has been read.
   std::unique_ptr<const dtarnNewState>& layerItems(int32_t id) { return layerItems_[id]; }
 
   void clear();
@@ -69,44 +71,47 @@ class dtarnStateTable {
   std::unordered_map<int32_t, std::unique_ptr<const dtarnNewState>> layerItems_;
 };
 
-// Of the job's current model.
+// Returns the table of the job's current model.
 dtarnStateTable& dtarnStatesOf(dtarnFile* job);
 
-// When all states of the model are made (dispatch.cpp): removes what only combined states needed,
-// and the views when the recipe doesn't want them. Empties the table.
+// Called when all states of the model are converted. Removes the states that only combined states
+// needed, and the views if the recipe doesn't want them. Clears the table.
 void dtarnStatesFinish(dtarnFile* job);
 
-// Says nothing yet about what the layer holds.
+// Adds a layer to the state. The caller sets its visibility.
 dvfLayer* dtarnStateAddLayer(dvfStateNode* root, const char* name);
 
-// The same for a layer of the converter's own, which a monitor line names.
+// Like dtarnStateAddLayer, for a layer that the converter itself invents. Writes its name to the
+// monitor.
 dvfLayer* dtarnStateAddOwnLayer(dvfStateNode* root, const char* name);
 
-// Items that were hidden or shown one by one lie on layers of the converter's own. Each layer state
-// keeps them as they are.
+// Adds the layers on which the converter puts items that are hidden or shown one by one, so the
+// state keeps the visibility of these items.
 void dtarnStateAddItemLayers(const dtarnFile* job, dvfStateNode* root);
 
-// Attaches a text that viewers show with the state.
+// Attaches a text, which viewers show together with the state.
 void dtarnStateAddText(dvfState* state, const std::string& text);
 
 // ---- What a state says about a component
 
-// A component by the ids from the job's model down.
+// Returns the path of a component. `ids` lead from the job's model down to it.
 ZemAsmcomppath dtarnStatePath(const dtarnFile* job, const int32_t* ids, int32_t count);
 
-std::string dtarnCompPathToString(const ZemAsmcomppath& path);  // "41:8"
+std::string dtarnCompPathToString(const ZemAsmcomppath& path);  // such as "41:8"
 
-// Whether the model has such a component. If not, a warning names it and the state: `what` is
-// "Explode state". An assembly that isn't loaded may have any.
+// Returns whether the component exists, and otherwise warns, with the name of the state. `what` is
+// the kind of state for the warning, such as "Explode state". Also returns true when the assembly
+// around the component isn't loaded.
 bool dtarnStateCheckPath(const ZemAsmcomppath& path, const char* what, const char* stateName);
 
-// The entry of the component below the state's root, made when there is none.
+// Returns the state's entry for the component. Creates it if there is none.
 dvfStateNode* dtarnStateEntry(dvfStateNode* root, const ZemAsmcomppath& path);
 
-// The component itself and what is below it.
+// Shows or hides the component of the entry and everything below it.
 void dtarnStateShow(dvfStateNode* entry, bool isShown);
 
-// Moves a component: `matrix` is its new placement in the assembly around it, in the units of that.
-// False, and nothing done, when it isn't a placement or nobody knows that assembly.
+// Moves a component. `matrix` is its new placement relative to the assembly around it, in the units
+// of that assembly. Returns false and changes nothing when the matrix isn't a placement or the
+// units are unknown.
 bool dtarnStatePlace(dtarnFile* job, dvfStateNode* root, const ZemAsmcomppath& path,
                      const double matrix[16]);

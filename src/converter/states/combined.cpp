@@ -28,12 +28,13 @@
 
 namespace {
 
-// How the text names what a combined state consists of. Null texts: there is no line then.
+// How the text of a combined state lists an item of this type. A null text means that there is no
+// line.
 struct ItemKind {
   int32_t type;
   const char* label;
   const char* none;    // for an item without a name
-  const char* master;  // the item that stands for the model as it is
+  const char* master;  // name of the item that stands for the unchanged model
 };
 constexpr ItemKind kKinds[] = {
     {ZEM_ITEM_XSEC, "Section", "No Cross Section", nullptr},
@@ -97,7 +98,7 @@ void dtarnCombinedState::addItem(const dtarnCombStateItem& item, dvfViewState* v
     }
     return;
   }
-  // The host may have failed to name it.
+  // The item has no name if the host couldn't tell it. The converted state has one.
   addLine(!item.name.empty() ? item.name : view ? view->name : found->name);
   if (view) {
     dtarnCombStateSetView(job_, state, view);
@@ -123,8 +124,8 @@ void dtarnCombinedState::add(bool isDefault) {
 
 namespace {
 
-// What the host says about a view: from the model to the screen, and from there to what is seen of
-// it. False after a warning.
+// Reads the host's matrices of a view. `matrix` leads from the model to the screen, and `panZoom`
+// holds the view's pan and zoom. Returns false after a warning.
 bool getHostView(ZemMdl model, const char* name, double matrix[16], double panZoom[16]) {
   const auto fail = [name](const char* what) {
     dpgWarning(1, "Failed to get %s for view \"%s\"\n", what, name);
@@ -151,7 +152,7 @@ void setCamera(dtarnFile* job, const dvfState* state, dvfStateView* camera, cons
   double at[3], scale[3];
   dmdMatrixDecompose(at, nullptr, scale, matrix);
   const double zoom = panZoom[0];
-  const double unit = job->file->scale / scale[0] / zoom;  // of the file, for one of the screen
+  const double unit = job->file->scale / scale[0] / zoom;  // length of a screen unit in the file
   const double pan[2] = {(kScreenWidth / 2 - at[0] * zoom - panZoom[12]) * unit,
                          (kScreenHeight / 2 - at[1] * zoom - panZoom[13]) * unit};
   if (!(unit > 0) || !std::isfinite(unit) || !std::isfinite(pan[0]) || !std::isfinite(pan[1])) {
@@ -207,7 +208,8 @@ struct Looks {
   dtarnHostArray<int> unknown;
 };
 
-// Neutral data lists looks of states that leave the model as it is.
+// Returns false for a default appearance state that leaves the model unchanged. Only neutral data
+// lists such states.
 bool isWanted(const ZemModelitem& look, const Looks& looks, dtarnStateRoad road) {
   if (road == DTARN_STATES_FROM_HOST) return true;
   int isDefault = 0;

@@ -1,7 +1,7 @@
 // Combined states: a view, a representation, an explode state and so on under one name.
 //
-// Each is put together from the states that were converted before (dtarnStatesOf), which are merged
-// into its own entries. A text tells what it consists of.
+// Each combined state is built from states that were converted before (see dtarnStatesOf), by
+// merging their entries into its own. A text attached to it lists its items.
 //
 //   dtarnCombinedState combined(job, DTARN_STATES_FROM_HOST, id, name);
 //   combined.addItem({ZEM_ITEM_EXPLODE_STATE, id, "APART"});
@@ -13,13 +13,13 @@
 
 #include "converter/states/build.h"
 
-// The roads differ in small things; whoever depends on them takes this switch.
+// How the job reads states from the host. The two ways give slightly different results.
 enum dtarnStateRoad : uint8_t {
-  DTARN_STATES_FROM_HOST,  // by the host's functions
-  DTARN_STATES_FROM_DATA,  // by its neutral data
+  DTARN_STATES_FROM_HOST,  // with the host's functions
+  DTARN_STATES_FROM_DATA,  // with the host's neutral data
 };
 
-// What a combined state refers to.
+// An item of a combined state, such as a view or an explode state.
 struct dtarnCombStateItem {
   int32_t type;  // ZEM_ITEM_...
   int32_t id;
@@ -30,17 +30,17 @@ class dtarnCombinedState : public dtarnNewState {
  public:
   dtarnCombinedState(dtarnFile* job, dtarnStateRoad road, int32_t id, const std::string& name);
 
-  // Sections merged from now on are flipped.
+  // Flips all sections that are added after this call.
   void flipSections();
 
-  // Adds the item's line to the text and what it says to the entries. A view that nobody converted
-  // yet can be given; all other things are looked up.
+  // Adds a line for the item to the text, and merges the item's state into this one. The item is
+  // looked up in the table of converted states, except for a view that the caller passes as `view`.
   void addItem(const dtarnCombStateItem& item, dvfViewState* view = nullptr);
 
-  // For a state that leaves supplemental geometry to its viewers.
+  // Adds the layer that hides supplemental geometry, if the model has any.
   void addSupplementalLayer();
 
-  // Attaches the text and makes this a listed state of the model.
+  // Attaches the text and adds the state to the listed states of the model.
   void add(bool isDefault);
 
  private:
@@ -50,14 +50,16 @@ class dtarnCombinedState : public dtarnNewState {
   std::string text_;
 };
 
-// From where the state looks at the model, as the host shows that view.
+// Gives the state a camera with the orientation of `view`, and the zoom and pan that the host has
+// for it. Only warns when `view` is null.
 void dtarnCombStateSetView(dtarnFile* job, dvfState* state, const dvfViewState* view);
 
-// Adds what the state of the root entry `source` says to that of `target`. What one of them hides is
-// hidden, also below an entry of the other; otherwise the newer word counts.
+// Merges the state whose root entry is `source` into the one whose root entry is `target`.
+// Components that one of them hides are hidden, also when the other one has entries below them. For
+// all other settings `source` takes precedence.
 void dtarnStateNodeMerge(dvfStateNode* target, const dvfStateNode* source);
 
-// The appearance state that a combined state has among its items, entered in the model's table
-// under the name of the combined state.
+// Converts the appearance state `look`, an item of a combined state. The result gets the name of
+// the combined state and is entered into the table of converted states.
 void dtarnCombStateConvertLook(dtarnFile* job, dtarnStateRoad road, const ZemModelitem& look,
                                int32_t combinedId, const std::string& combinedName);

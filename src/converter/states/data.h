@@ -1,8 +1,8 @@
-// Inside the folder: the host's neutral data on its way into author states.
+// Internal to this folder: conversion of the host's neutral data to author states.
 //
-// The host makes the objects and hands them to receivers (data_receivers.cpp), one for each kind of
-// state. These fill the context, from which the combined states are made in the end
-// (data_states.cpp).
+// The host creates the data objects and passes them to receivers (data_receivers.cpp), one for each
+// kind of state. The receivers convert them. Combined states are only collected in the context and
+// are converted last (data_states.cpp).
 #pragma once
 
 #include <string>
@@ -13,7 +13,7 @@
 class ndregistry;
 struct dtarnFile;
 
-// A combined state that the recipe wants.
+// A combined state that the recipe wants, as read from the neutral data and the host.
 struct dtarnCombStateSummary {
   ZemModelitem state = {};
   std::string name;
@@ -29,14 +29,15 @@ struct dtarnStateContext {
   std::vector<dtarnCombStateSummary> combined = {};
 };
 
-// Whether the recipe takes the representations of the job's model from its neutral data.
+// Returns whether the recipe wants the representations of the job's model to be read from neutral
+// data.
 bool dtarnSimprepsAreInData(const dtarnFile* job);
 
-// The converter's receivers, made at the first call and kept for all jobs. They get no context from
-// the host: it is whatever dtarnStateReceiver holds, and without one they refuse.
+// Returns the receivers of neutral data, which are created at the first call and kept for all jobs.
+// They use the context of the living dtarnStateReceiver and refuse all data when there is none.
 ndregistry* dtarnStateReceiversRegister(bool withSimpreps);
 
-// The context for what is received during its life.
+// Sets the context that the receivers use, until the end of the scope.
 class dtarnStateReceiver {
  public:
   explicit dtarnStateReceiver(dtarnStateContext* context) { current = context; }

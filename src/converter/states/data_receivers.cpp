@@ -1,6 +1,6 @@
-// What the converter does with each kind of neutral data.
+// Receivers that convert the host's neutral data, one for each kind of state.
 //
-// The objects are the host's: any handle in them may be null, and any number unset.
+// Any handle in the host's objects may be null, and any number may be unset.
 #include <iterator>
 #include <memory>
 #include <stdexcept>
@@ -39,7 +39,8 @@ void forEach(const xrchandle<List>& list, Use use) {
   }
 }
 
-// From the job's model to a component. False, after a warning, for one that isn't there.
+// Reads the path of a component from its ids, which start at the job's model. Returns false after a
+// warning if there is no such component.
 bool readPath(dtarnFile* job, const xrchandle<xintsequence>& ids, const char* what,
               const std::string& name, ZemAsmcomppath* path) {
   const int count = xisobject(ids) ? ids->getarraysize() : -1;
@@ -70,7 +71,8 @@ void showRoot(dvfStateNode* root) {
 
 // ---- Explode states
 
-// The vectors are the columns of the component's new placement. False when one isn't set.
+// Reads the new placement of a component. The frame's vectors are the columns of the matrix.
+// Returns false when one of them isn't set.
 bool readFrame(const xrchandle<ND_BaseMatrix43_L01>& frame, double matrix[16]) {
   if (!xisobject(frame)) return false;
   const xrchandle<ND_BaseVector_L01> vectors[] = {frame->getX_Vect(), frame->getY_Vect(),
@@ -169,7 +171,8 @@ void dtarnNDLayerStatesReceive(dtarnStateContext* context, ND_LayerStates_L01* s
 
 // ---- Named views
 
-// The views themselves come from the host's functions (views.h): only their ids are news.
+// Enters the ids of the views into the table of states. The views themselves were already converted
+// with the host's functions (views.h).
 void dtarnNDNamedViewsReceive(dtarnStateContext* context, ND_NamedViewSet_L01* views) {
   dtarnFile* job = context->job;
   if (!(job->stateFlags & (DTARN_STATE_ALL | DTARN_STATE_VIEWS))) return;
@@ -236,7 +239,8 @@ void dtarnNDStylesReceive(dtarnStateContext* context, ND_StylesArray_L01* styles
 
 // ---- Simplified representations
 
-// False for a rule that can't be converted.
+// Applies one rule of a representation. Returns false after a warning when the representation can't
+// be converted because of it.
 bool applyRule(dtarnFile* job, const xrchandle<ND_SimpRepRule_L01>& rule, int index,
                const std::string& name, dvfStateNode* root) {
   enum { DRAW = 1, HIDE = 2, SUBSTITUTE = 3, DRAW_NOTHING = 4 };
@@ -288,7 +292,8 @@ void dtarnNDSimpRepsReceive(dtarnStateContext* context, ND_SimpRepArray_L01* sim
 
 // ---- Combined states
 
-// What neutral data doesn't tell, by the host's functions. False when the state isn't published.
+// Reads what neutral data doesn't tell about a combined state with the host's functions. Returns
+// false when the state isn't published, so it is left out.
 bool askHost(dtarnFile* job, dtarnCombStateSummary* summary) {
   const int32_t id = summary->state.id;
   if (int status =
@@ -363,7 +368,8 @@ void dtarnNDCombStatesReceive(dtarnStateContext* context, ND_VMCombRep_L05* comb
 
 // ---- Registration
 
-// The host's frames lie between a receiver and the driver, so nothing is thrown out of it.
+// Passes an object of the host to its receiver. Exceptions are caught and reported here, because
+// they must not pass through the host, which called this function.
 template <class T, void (*receive)(dtarnStateContext*, T*)>
 bool guarded(T* object, const char*) {
   dtarnStateContext* context = dtarnStateReceiver::current;
@@ -385,7 +391,7 @@ template <class T, void (*receive)(dtarnStateContext*, T*)>
 std::unique_ptr<ndpropagator> receiver() {
   return std::make_unique<ndxtypedprop_cb<T>>(guarded<T, receive>);
 }
-// Of an old form, which only leads to the newer ones.
+// Returns a receiver for an old form of the data, which only contains the newer forms.
 template <class T>
 std::unique_ptr<ndpropagator> head() {
   return std::make_unique<ndxtypedprop_cb<T>>(nullptr);

@@ -1,4 +1,4 @@
-// Author states by the host's neutral data: it hands over all of them at once.
+// Conversion of author states from the host's neutral data. The host passes all states in one call.
 #include "converter/client/host.h"
 #include "converter/entry/file.h"
 #include "converter/entry/monitor.h"
@@ -16,7 +16,8 @@ namespace {
 
 constexpr dtarnStateRoad kDataRoad = DTARN_STATES_FROM_DATA;
 
-// The view that the item names. One that wasn't converted yet is fetched from the host.
+// Returns the view to which an item of a combined state refers. Converts the view first if that
+// hasn't been done.
 dvfViewState* viewOf(dtarnFile* job, const dtarnCombStateItem& item) {
   dvfViewState* view = dtarnStatesOf(job).findView(item.id);
   if (view || item.name.empty() || item.name == kStandardOrientation) return view;

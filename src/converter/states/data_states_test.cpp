@@ -1,5 +1,5 @@
-// The two roads to a model's states, by the host's functions and by its neutral data, have one
-// result.
+// Compares the states that are converted with the host's functions with those from its neutral
+// data: both must be the same.
 #include <random>
 #include <sstream>
 
@@ -61,7 +61,7 @@ class DataStates : public ConvertTest {
     EXPECT_EQ(convert("top.asm"), 0) << messages_;
   }
 
-  // What the structure has in the end, a line for each thing that is said.
+  // What the structure says about states after the conversion, one line for each statement.
   static inline std::vector<std::string> lines;
 
  private:
@@ -80,8 +80,8 @@ class DataStates : public ConvertTest {
     return writer_(file);
   }
 
-  // An appearance state is called after its combined state on the one road, by its own name on the
-  // other.
+  // Leaves out the line of the appearance state, because its name differs: with the host's
+  // functions it is that of the combined state.
   static void noteText(const std::string& text) {
     std::istringstream stream(text);
     for (std::string line; std::getline(stream, line);) {
@@ -180,7 +180,7 @@ TEST_F(DataStates, BothRoadsHaveOneResult) {
       {"no states", R"("views": [])"},
   };
   for (const auto& c : cases) {
-    // All models in memory, or one at a time.
+    // With all models in memory, and with one at a time.
     for (const std::string mode : {"adapter/conversionMode=1\n", "adapter/conversionMode=2\n"}) {
       SCOPED_TRACE(c.name + (" with " + mode));
       convertStates(c.states, mode + "adapter/useViewManagerTK=1\n");
@@ -192,7 +192,7 @@ TEST_F(DataStates, BothRoadsHaveOneResult) {
   }
 }
 
-// With one model in memory at a time, sub-assemblies come only for their units.
+// With one model in memory at a time, the converter loads sub-assemblies only to read their units.
 TEST_F(DataStates, MovesWhatIsntLoaded) {
   constexpr char kDeep[] = R"("explodes": [{"id": 1, "name": "DEEP", "moves": {
     "41/5": {"at": [1, 2, 3], "axes": [[0, 1, 0], [0, 0, 1], [1, 0, 0]]}, "41/5/8": [10, 0, 0]}}])";
@@ -206,8 +206,8 @@ TEST_F(DataStates, MovesWhatIsntLoaded) {
   }
 }
 
-// Styles, the components of layer states and representations in neutral data: the other road knows
-// none of them.
+// Styles, components of layer states and representations are converted from neutral data. The
+// host's functions give none of them.
 TEST_F(DataStates, TakesWhatOnlyNeutralDataHas) {
   convertStates(R"(
     "styles": [{"id": 1, "name": "LINES", "rules": {
@@ -251,9 +251,9 @@ TEST_F(DataStates, NamesComponentsThatArentThere) {
       lines, ElementsAre("5 LOST", "  [] 384", "4 GONE", "  [] 0", "  [/40] 69 0.001 0 0 0 0 0 1"));
 }
 
-// ---- Objects that no host should hand over
+// ---- Invalid objects
 
-// An object of the type, with anything or nothing in its attributes.
+// Returns an object of the type with random attributes, some of which are missing.
 xany anything(const xrtti& type, std::mt19937& random, int depth) {
   const auto choose = [&random](const auto& list) { return list[random() % std::size(list)]; };
   constexpr xint numbers[] = {xintNil, -1, 0, 1, 2, 3, 5, 7, 40, 41, 92, 309, 460, 465, 500};

@@ -35,9 +35,9 @@ namespace {
 
 // ---- One annotation
 
-// Sends it to the converter of its kind.
+// Converts an annotation with the function for its type.
 void dtarnFileConvertAnnotation(dtarnFile* job, const ZemModelitem* annotation) {
-  std::optional<dtarnAdapterMode> adapterMode;  // as when all of its kind are converted
+  std::optional<dtarnAdapterMode> adapterMode;  // tolerances and notes need it
   if (annotation->type == ZEM_ITEM_GTOL || annotation->type == ZEM_ITEM_NOTE) adapterMode.emplace();
   switch (annotation->type) {
     case ZEM_ITEM_DIMENSION:
@@ -68,7 +68,7 @@ void dtarnFileConvertAnnotation(dtarnFile* job, const ZemModelitem* annotation) 
   }
 }
 
-// For dtarnAnnotationIsStateDependent.
+// Returns the type that dtarnAnnotationIsStateDependent expects for the annotation.
 uint32_t markupTypeOf(const ZemModelitem& annotation) {
   switch (annotation.type) {
     case ZEM_ITEM_DIMENSION:
@@ -91,7 +91,7 @@ uint32_t markupTypeOf(const ZemModelitem& annotation) {
 
 // ---- What the host shows
 
-// Activates combined states. What the host showed before is back at the end of the scope.
+// Activates combined states. The destructor makes the host show again what it showed before.
 class ActiveState {
  public:
   explicit ActiveState(dtarnModel* model)
@@ -102,16 +102,17 @@ class ActiveState {
   ActiveState& operator=(const ActiveState&) = delete;
   ~ActiveState() { restore(); }
 
-  // False when the host can't say what it shows: nothing may be activated then.
+  // Returns false when the host can't tell which state is active. Then no other state may be
+  // activated, because the former one couldn't be restored.
   bool isKnown() const { return isKnown_; }
 
   bool activate(const ZemModelitem& state) {
     isChanged_ = true;
-    model_->noteFlag = 0;  // the outline is another one
+    model_->noteFlag = 0;  // the model's outline must be read again
     return ZemCombstateActivate(model_->model, &state) == 0;
   }
 
-  // Components are looked for where they belong.
+  // Moves exploded components back to their places, for which annotations are converted.
   void unexplode() const {
     if (dtarnModelIsAssembly(model_)) ZemAssemblyUnexplode(model_->model);
   }
@@ -144,7 +145,8 @@ class ActiveState {
 // ---- Views
 
 struct Views {
-  std::map<std::pair<std::string, std::string>, dtarnCombStateView> byNames;  // state, view
+  // By the names of state and view.
+  std::map<std::pair<std::string, std::string>, dtarnCombStateView> byNames;
 };
 
 void readView(dtarnFile* job, const ZemModelitem& item, const std::string& state) {
@@ -180,7 +182,8 @@ struct Combined {
   bool isActive = false;
 };
 
-// With a section or a representation of its own it may show a view from elsewhere.
+// Returns whether an item of a combined state is a section or a reduced representation. With these,
+// the host may show the state's views with another pan and zoom.
 bool changesView(const dtarnFile* job, const ZemModelitem& reference) {
   if (reference.type == ZEM_ITEM_XSEC) return true;
   if (reference.type != ZEM_ITEM_SIMPREP || reference.id == -1) return false;
@@ -191,6 +194,7 @@ bool changesView(const dtarnFile* job, const ZemModelitem& reference) {
          (ZemSimprepTypeGet(&simprep, &type) != 0 || type == 1);
 }
 
+// Converts the deferred annotations of the job's model.
 class Pass {
  public:
   explicit Pass(dtarnFile* job)
@@ -286,7 +290,9 @@ class Pass {
            dtarnAnnotationIsStateDependent(&annotation, markupTypeOf(annotation));
   }
 
-  // In the order in which they were put aside: what hangs on a dimension comes before it.
+  // Returns the indices of the deferred annotations that the state shows and that aren't converted
+  // yet. They keep their order, because annotations attached to a dimension must be converted
+  // before it.
   std::vector<size_t> findShown(const Combined& state) const {
     dtarnHostArray<ZemModelitem> listed;
     dtarnHostArray<int> statuses;
@@ -332,7 +338,7 @@ class Pass {
     }
   }
 
-  // ---- A state that shows the rest, for as long as they are converted
+  // ---- A temporary state for the remaining annotations
 
   void convertInOneState() {
     const char* name = "ComprehensiveCombinedState";
@@ -353,7 +359,7 @@ class Pass {
       }
     } deletion = {&host_, &state};
     monitorDetail("start adding anotations to Combined State with name  %s \n", name);
-    dtarnHostArray<int> statuses;  // 1: not shown
+    dtarnHostArray<int> statuses;  // 1 for annotations that the state hides
     if (copy(isDone_, &statuses)) {
       ZemCombstateAnnotationsAdd(&state, waiting_.pending.data, statuses.data);
     }
@@ -384,11 +390,11 @@ class Pass {
 
   dtarnFile* const job_;
   dtarnDeferral& waiting_;
-  std::vector<int> isDone_;  // for each that waits: 1 once it is converted
+  std::vector<int> isDone_;  // for each deferred annotation: 1 after its conversion
   ActiveState host_;
 };
 
-// ---- Whether annotations wait
+// ---- Whether annotations are deferred
 
 bool showsWholeModel(ZemMdl model) {
   ZemSimprep active = {};

@@ -1,18 +1,20 @@
-// Annotations that the model shows in some of its combined states only wait until one of these is
-// active (dtarnDeferral, annotations/item.h). Two passes see to that (models/passes.inc):
+// Annotations that the model shows only in some of its combined states are deferred: they are
+// converted while one of these states is active (dtarnDeferral, annotations/item.h). Two passes do
+// this (models/passes.inc):
 //
-//   dtarnFileSetupAllStateActivation   decides whether annotations wait, before any is converted
-//   dtarnAnnotActivateCombState        activates the states and converts what waited
+//   dtarnFileSetupAllStateActivation   decides beforehand whether annotations are deferred
+//   dtarnAnnotActivateCombState        activates the states and converts the deferred annotations
 #pragma once
 
 struct dtarnFile;
 
-// How the host showed a view while the combined state was active.
+// The matrices of a view as the host had them while a combined state was active.
 struct dtarnCombStateView {
   double matrix[16];
   double panZoom[16];
 };
 
-// Null when the state wasn't active, or the host didn't say. Both names are those of the host.
+// Returns null when the state wasn't activated or the host didn't give the matrices. `state` and
+// `view` are names in the host.
 const dtarnCombStateView* dtarnCombStateFindView(dtarnFile* job, const char* state,
                                                  const char* view);

@@ -12,8 +12,8 @@ namespace {
 
 class Deferral : public AnnotationTest {
  protected:
-  // Notes 2 and 3 and dimension 7 aren't active in the default state: SHOP shows the first, WORK the
-  // dimension, and none the other note.
+  // In the default state, notes 2 and 3 and dimension 7 aren't active. The state SHOP shows note 2,
+  // WORK shows the dimension, and no state shows note 3.
   static constexpr char kPart[] = R"({"points": [[0, 0, 0], [10, 0, 0], [0, 20, 0]],
     "features": [{"id": 5, "type": 917}],
     "faces": [{"id": 11, "feature": 5, "corners": [0, 1, 2]}],
@@ -42,7 +42,7 @@ class Deferral : public AnnotationTest {
       onlyKinds("convPlanarNote convPlanarDrvnDim convPlanarRefDim convPlanarGTol") +
       "adapter/outputAuthorState=1\nadapter/outputDatumPlane=1\n";
 
-  // The passes over the part's annotations, without the rest of the conversion.
+  // Runs only the passes that convert the part's annotations.
   struct Job : PartJob {
     Job() : PartJob(kPart) {
       dvconLevelSet(1);
@@ -84,7 +84,7 @@ TEST_F(Deferral, BringsAnnotationsThatOnlyAStateShows) {
   model("part.prt", kPart);
   ASSERT_EQ(convert("part.prt"), 0) << messages_;
   EXPECT_THAT(ids(), UnorderedElementsAre("AL60", "N1", "N2", "N3", "D7", "R8", "G2"));
-  // Made before the states have their turn.
+  // Converted before the states are activated.
   EXPECT_EQ(find("AL60").text, "%f%[%1Sc%|0.1%]\nTOP");
   EXPECT_THAT(find("D7").attributes.at("!ksAnnotationChild"), ElementsAre("G2"));
 
@@ -97,9 +97,9 @@ TEST_F(Deferral, ActivatesOnlyWhatIsNeeded) {
   const struct {
     const char* name;
     const char* settings;
-    int activations;  // with those of the state for the rest and of the first one
+    int activations;  // including the temporary state and the return to the first one
   } cases[] = {
-      // SHOP is activated for its view already.
+      // SHOP is activated in any case, because of its view.
       {"annotations that need it", "", 5},
       {"each state with annotations", "adapter/allstateActivateMode=2\n", 5},
       {"no state", "adapter/allStateFilterOpt=0\n", 0},
@@ -118,7 +118,8 @@ TEST_F(Deferral, ActivatesOnlyWhatIsNeeded) {
   }
 }
 
-// Whichever call fails first: what the default state shows is there, and the host is as before.
+// Whichever function fails first, the annotations of the default state are converted and the host
+// is left as it was.
 TEST_F(Deferral, LeavesTheHostAsItWas) {
   const auto countCalls = [] {
     std::map<std::string, int> calls;
@@ -142,7 +143,7 @@ TEST_F(Deferral, LeavesTheHostAsItWas) {
       if (calls > before.at(name)) needed[name] = calls;
     }
   }
-  needed.erase("ZemCombstateDelete");  // nobody else can do that
+  needed.erase("ZemCombstateDelete");  // without it, the temporary state can't be removed
   EXPECT_GT(needed.size(), 12);
   for (const auto& [name, unused] : needed) {
     SCOPED_TRACE(name);

@@ -1,4 +1,4 @@
-// Which views and states the job and its model ask for.
+// Decides which views and states are converted, from the job's options and the kind of model.
 #include "converter/client/host.h"
 #include "converter/entry/file.h"
 #include "converter/entry/monitor.h"
@@ -31,7 +31,7 @@ bool isHarness(const dtarnModel* model) {
   return ZemHarnessCheck(model->model, &flag) == 0 && flag;
 }
 
-// The job names a representation, and the host shows that.
+// Returns whether the job names a representation of the model and the host shows one.
 bool showsRepresentation(const dtarnFile* job) {
   const dvfSource* source = job->file->rootSource;
   if (!source || !source->form || !*source->form) return false;
@@ -59,7 +59,8 @@ bool haveViews(const dvfAssembly* node) {
   return false;
 }
 
-// How large a state shows the model is only known while all of it is in memory.
+// Warns that viewers can't restore the pan and zoom of the states, which are known only while the
+// whole product is in memory.
 void warnOfMode(const dtarnModel* model, const char* aim) {
   if (model->mode != DTARN_MODE_MINIMUM || !haveViews(model->node)) return;
   const bool isPositioning = dvconSingleLevelModeGet() == DVCON_LEVELS_VIEW_SINGLE;
@@ -82,8 +83,8 @@ void convertStates(dtarnFile* job) {
   dtarnStatesFinish(job);
 }
 
-// The product is written without components, so nothing can be said about them. Exploded views and
-// representations say nothing else.
+// Removes from the states what they say about components, because the product is written without
+// components. Exploded views and representations say nothing else, so they are deleted.
 void forgetComponents(dvfAssembly* node) {
   for (dvfStateItem *item = dvfAssemblyDetailsGet(node).stateItems, *next; item; item = next) {
     next = item->next;

@@ -1,5 +1,5 @@
-// Which states the recipe wants: an option for each kind, 0 for none, 1 for all, 2 for those whose
-// name the patterns match, 3 for all others.
+// Chooses the states that the recipe wants. The recipe has an option for each kind of state: 0 for
+// none, 1 for all, 2 for those whose name matches the patterns, 3 for those whose name doesn't.
 #pragma once
 
 #include <string>
@@ -9,18 +9,20 @@
 
 struct dtarnFile;
 
-// What becomes of a state that the filter rejects depends on combined states: they may refer to it.
+// What the converter does with a state.
 enum class dtarnStateUse {
   kListed,
-  kMaterial,  // converted, but only for combined states
+  kMaterial,  // rejected by the filter, but converted because combined states may refer to it
   kNone,
 };
 
 class dtarnStateFilter {
  public:
-  enum class WithoutPatterns { kNone, kAll };  // what option 2 lists then
+  // What option 2 accepts when the recipe has no patterns.
+  enum class WithoutPatterns { kNone, kAll };
 
-  // Patterns that can't be understood are reported, and all states are listed.
+  // `option` and `patterns` are keys of the recipe. Invalid patterns are reported, and all states
+  // are accepted.
   dtarnStateFilter(const dtarnFile* job, const drcpKey& option, const drcpKey& patterns,
                    WithoutPatterns missing = WithoutPatterns::kNone);
   dtarnStateFilter(const dtarnStateFilter&) = delete;
@@ -30,15 +32,16 @@ class dtarnStateFilter {
   bool accepts(const std::string& name) const;
   dtarnStateUse useOf(const std::string& name) const;
 
-  // True when not even combined states need one: there is no point in asking the host.
+  // Returns true when no state of this kind is needed, not even for combined states, so the host
+  // needn't be asked.
   bool skipsAll() const { return option_ == 0 && !combined_; }
 
  private:
   int option_;
-  bool combined_;  // combined states are converted
+  bool combined_;  // the job converts combined states
   WithoutPatterns missing_;
   meRegex* expression_ = nullptr;
 };
 
-// Whether the recipe wants combined states at all.
+// Returns whether the recipe wants any combined states.
 bool dtarnCombStatesWanted(const dtarnFile* job);

@@ -1,4 +1,5 @@
-// Author states by the host's functions: it is asked for each state and what it consists of.
+// Conversion of author states with the host's functions, which are called for each state and its
+// items.
 #include <span>
 #include <string>
 #include <vector>
@@ -104,7 +105,7 @@ void convertExplodes(dtarnFile* job) {
 
 // ---- Layer states
 
-// What the host's statuses mean for a layer, and for it wherever it is.
+// Sets the layer's visibility from the host's status. Returns false for an unknown status.
 bool setVisibility(dvfLayer* layer, int status) {
   switch (status) {
     case -1:
@@ -173,7 +174,7 @@ void dtarnLayerStatesConvertHost(dtarnFile* job) {
 
 // ---- Combined states
 
-// As the host calls the thing; "" after a warning.
+// Returns the host's name for an item of a combined state, or "" if there is none.
 std::string nameOf(const dtarnFile* job, const ZemModelitem& item) {
   char16_t wide[ZEM_NAME_SIZE] = {};
   if (item.type == ZEM_ITEM_XSEC) {
@@ -192,7 +193,7 @@ std::string nameOf(const dtarnFile* job, const ZemModelitem& item) {
     }
     return dtarnNarrow(wide);
   }
-  if (item.type == ZEM_ITEM_APPEARANCE_STATE) return "";  // that of its record counts
+  if (item.type == ZEM_ITEM_APPEARANCE_STATE) return "";  // the name of the converted state is used
   if (int status = ZemModelitemNameGet(&item, wide)) {
     dpgWarning(1, "Failed to get AllState item name itemId[%d], itemType[%d], err[%d]\n", item.id,
                item.type, status);

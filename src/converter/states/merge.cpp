@@ -1,5 +1,5 @@
-// One state's entries merged into those of another. The time goes with what the two say, not with the
-// size of the product.
+// Merges the entries of one state into those of another. The time depends on the number of entries,
+// not on the size of the product.
 #include <algorithm>
 #include <unordered_set>
 
@@ -13,12 +13,14 @@
 
 namespace {
 
-// What a state shows: a component itself, and those below it that it says nothing about.
+// What a state says about the visibility of a component, and of the components below it that have
+// no entries.
 struct Shown {
   bool self, children;
 };
 
-// `above` is what holds for the component without an entry of its own.
+// Returns the visibility from the component's entry. `above` is the visibility that the component
+// inherits, which applies if `entry` is null or doesn't set any.
 Shown shownBy(const dvfStateNode* entry, bool above) {
   Shown shown = {above, above};
   const uint32_t flags = entry ? entry->flags : 0;
@@ -68,7 +70,7 @@ void copySection(dvfStateNode* target, const dvfSection* source) {
   dvfSection* section = dvfSectionCreate();
   dvfSectionCopy(source, section);
   if (flipsSections(target)) {
-    for (double& value : section->xAxis) value = 0 - value;  // no -0
+    for (double& value : section->xAxis) value = 0 - value;  // avoids -0
   }
   dvfStateNodeAddSection(target, section);
 }
@@ -115,7 +117,9 @@ void mergeSettings(dvfStateNode* target, const dvfStateNode* source) {
   if (source->details) mergeDetails(target, source);
 }
 
-// `source` is null where only the target has an entry. The last two tell what holds there without one.
+// Merges `source` into `target`, which are the two states' entries for the same component. `source`
+// may be null. `targetAbove` and `sourceAbove` are the visibilities that the component inherits in
+// each state.
 void merge(dvfStateNode* target, const dvfStateNode* source, bool targetAbove, bool sourceAbove) {
   const Shown before = shownBy(target, targetAbove), added = shownBy(source, sourceAbove);
   mergeVisibility(target, source, {before.self && added.self, before.children && added.children});

@@ -1,4 +1,5 @@
-// Representations of parts: each becomes a shape file of its own, to which states refer by its id.
+// Converts each representation of a part to a shape file of its own. States refer to this shape by
+// the id of the representation.
 #include <algorithm>
 #include <cstring>
 #include <map>
@@ -20,12 +21,14 @@
 
 namespace {
 
-// ---- Those that the job's model shows somewhere
+// ---- Representations of parts that the job's model uses
 
 struct UsedShapes {
   bool isFilled = false;
-  std::map<std::string, std::set<int32_t>> ids;  // of representations, by the names of their parts
-  std::set<std::pair<ZemMdl, int32_t>> assemblies;  // followed already
+  // Ids of representations, by the names of their parts.
+  std::map<std::string, std::set<int32_t>> ids;
+  // Representations of assemblies whose rules were read.
+  std::set<std::pair<ZemMdl, int32_t>> assemblies;
 };
 
 int dtarnSimprepCollect(const ZemModelitem* simprep, int status, void* data);
@@ -54,7 +57,8 @@ int dtarnSimprepCollect(const ZemModelitem* simprep, int, void* data) {
   return 0;
 }
 
-// A part that is the job's own model has all of them converted.
+// Returns whether the part's representation is converted: if a representation of the top assembly
+// uses it, or if the part itself is the job's top model.
 bool isUsed(dtarnFile* job, const ZemModelitem& simprep) {
   const ZemAsmcomppath& path = job->model->path;
   if (path.count == 0) return true;
@@ -68,7 +72,8 @@ bool isUsed(dtarnFile* job, const ZemModelitem& simprep) {
 
 // ---- Their shapes
 
-// Makes another host model the current one, with a node of its own and nothing known of it yet.
+// Replaces the current host model and its structure node, and starts with empty records. The
+// destructor restores all of them.
 class ShapeScope {
  public:
   ShapeScope(dtarnModel* model, ZemMdl shown)
@@ -110,8 +115,9 @@ class ShapeScope {
   decltype(dtarnModel::datumCurves) curves_;
 };
 
-// Annotations and textures exist only of what a window shows. The shapes of a part get a window of their
-// own, or that of the part when it has one. In the end the user sees what he saw before.
+// The host has annotations and textures only for models that a window shows. This class shows the
+// shapes in a new window, or in the part's own window if it has one. The destructor restores what
+// the user saw before.
 class Window {
  public:
   explicit Window(const dtarnFile* job)
@@ -133,7 +139,7 @@ class Window {
     }
   }
 
-  // False after a report.
+  // Returns false after it has reported an error.
   bool show(const char16_t* partName, ZemMdl shape) {
     if (!isNeeded_) return true;
     if ((window_ != kNone || open(partName)) && ZemMdlDisplay(shape) == 0) return true;
@@ -168,8 +174,8 @@ class Window {
   bool isNeeded_;
   const dtarnModel* master_;
   int former_ = kNone;
-  int window_ = kNone;  // shows the shapes
-  bool isOwn_ = false;  // made for them
+  int window_ = kNone;  // the window with the shapes, once there is one
+  bool isOwn_ = false;  // the window was created for the shapes
 };
 
 struct Visit {

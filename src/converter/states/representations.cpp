@@ -1,7 +1,7 @@
 // Simplified representations: each becomes a state that shows or hides every component it names.
 //
-// A rule may put something else in a component's place: another component, a reduced shape of the
-// part, or a representation of the sub-assembly, whose own rules are then followed below it.
+// A rule may also replace a component by another component, by a reduced shape of the part, or by a
+// representation of the sub-assembly, whose own rules then apply below the component.
 #include <algorithm>
 #include <memory>
 #include <set>
@@ -49,12 +49,12 @@ class Data {
     *name = dtarnNarrow(wide);
     return true;
   }
-  // Also when the host can't count them.
+  // Returns whether there are any rules. Also returns true when the host can't count them.
   bool hasItems() const {
     int count = 0;
     return ZemArraySizeGet(data_->items, &count) != 0 || count > 0;
   }
-  // The rules in their order. False when one of them can't be converted.
+  // Calls `action` for each rule, in order. Returns false when a rule can't be converted.
   bool visit(ZemSimprepdataItemAction action, void* caller) const {
     return ZemSimprepdataitemsVisit(data_, nullptr, action, caller) != -1;
   }
@@ -64,7 +64,7 @@ class Data {
   ZemSimprepdata* data_ = nullptr;
 
  public:
-  const int status;  // without success there are no data
+  const int status;  // unless this is 0, there are no data to read
 };
 
 bool isDefault(const ZemSimprep& simprep) {
@@ -74,25 +74,27 @@ bool isDefault(const ZemSimprep& simprep) {
 
 bool isOldFormat(const dtarnFile* job) { return job->file->outputLevel < DVF_LEVEL_ED_V2A; }
 
-// ---- One representation at work
+// ---- The representation that is being converted
 
 using Paths = std::set<std::vector<int32_t>>;
 
 struct Visit {
   dtarnFile* job;
-  dvfStateNode* root;            // rules name components from here
-  ZemAsmcomppath base;           // what `root` stands for
-  std::vector<ZemSimprep> path;  // the representation, and those that led to it
+  dvfStateNode* root;            // entry to which the components of the rules are relative
+  ZemAsmcomppath base;           // path of the component that `root` describes
+  std::vector<ZemSimprep> path;  // the representation, after those that led to it
   std::string name;              // of the representation that becomes a state
-  bool includes;                 // what has no rule
-  bool isSubstituted;            // a sub-assembly shows a representation of its own
-  // Components for which it has rules, once that is asked. The representations that led here decide
-  // about theirs: this one has no say there.
+  bool includes;                 // whether components without a rule are shown
+  bool isSubstituted;            // whether it refers to representations of other models
+  // Components that have a rule in the current representation. Null until findNamed has been
+  // called.
   std::shared_ptr<const Paths> named = nullptr;
+  // Components that have a rule in one of the representations that led to the current one. These
+  // rules take precedence.
   std::vector<std::shared_ptr<const Paths>> namedAbove = {};
 };
 
-// From the job's model down to the component that the rule names.
+// Returns the path from the job's model to the component that the rule names.
 ZemAsmcomppath pathOf(const Visit& visit, const ZemSimprepdataItem& item) {
   ZemAsmcomppath path = visit.base;
   for (int i = 0; i < item.pathLength && path.count < static_cast<int>(std::size(path.ids)); i++) {
@@ -103,7 +105,8 @@ ZemAsmcomppath pathOf(const Visit& visit, const ZemSimprepdataItem& item) {
 
 std::vector<int32_t> idsOf(const ZemAsmcomppath& path) { return {path.ids, path.ids + path.count}; }
 
-// Whether a representation further up has a rule for the component or an assembly around it.
+// Returns whether a representation further up has a rule for the component or for an assembly
+// around it.
 bool isDecided(const Visit& visit, const ZemAsmcomppath& path) {
   std::vector<int32_t> ids = idsOf(path);
   for (; static_cast<int32_t>(ids.size()) > visit.base.count; ids.pop_back()) {
@@ -142,14 +145,13 @@ void warnOfRule(const Visit& visit, int rule) {
 
 // ---- Substitutes
 
-// What takes the component's place (ZemSimprepSubstitution).
 void reportNameless(const std::string& modelName, const ZemSimprep& simprep) {
   dpgError(56263, 1,
            "Failed to get user defined substitute Simprep name for %s[%d] - cannot convert\n",
            modelName.c_str(), simprep.id);
 }
 
-// Another component, by its path from the representation's assembly.
+// Replaces the component by another one, whose path starts at the representation's assembly.
 void substituteComponent(Visit* visit, const ZemSimprepdataItem& item) {
   const ZemAsmcomppath* other = item.action.substitution.component;
   if (!other) return;
@@ -171,7 +173,7 @@ void setRepresentation(dvfStateNode* entry, int32_t id, int32_t type) {
   dvfStateNodeDetailsMake(entry)->substituteType = type;
 }
 
-// The shape that dtarnModelConvertPartReps made of a part's representation.
+// Returns the shape that dtarnModelConvertPartReps made from the part's representation, or null.
 const dvfAltRep* findShape(const dvfAssembly* part, int32_t representation) {
   const std::string id = std::to_string(representation);
   const dvfAltRep* shape = dvfAssemblyDetailsGet(part).altReps;
@@ -179,12 +181,12 @@ const dvfAltRep* findShape(const dvfAssembly* part, int32_t representation) {
   return shape;
 }
 
-// Whether the part itself has a shape file. Else its representations have none, either.
+// Returns whether the part itself has a shape file. If not, its representations have none either.
 bool hasShape(const dvfAssembly* part) {
   return part->shapeFileName || (part->instanceOf && part->instanceOf->shapeFileName);
 }
 
-// `id` is the part's representation, by which its node names the shape.
+// Makes the entry show a reduced shape of the part. `id` is the id of the part's representation.
 void setShape(dvfStateNode* entry, int32_t id) {
   dvfStateNodeSetAltShapeSource(entry, std::to_string(id).c_str());
   dvfStateNodeDetailsMake(entry)->substituteType = DVF_SUBSTITUTE_PART_REPRESENTATION;
@@ -194,7 +196,8 @@ dvfAssembly* findNode(const dtarnFile* job, const ZemAsmcomppath& path, int32_t 
   return drcpTreeFindIdPath(job->model->node->firstChild, depth, path.ids, 1);
 }
 
-// Whether the component, or an assembly above it, is converted into a structure file of its own.
+// Returns whether the component, or an assembly above it, is converted into a structure file of its
+// own.
 bool isInOtherFile(const dtarnFile* job, const ZemAsmcomppath& path) {
   const dvfAssembly* node = nullptr;
   for (int32_t depth = path.count; depth > 0 && !node; depth--) node = findNode(job, path, depth);
@@ -202,12 +205,12 @@ bool isInOtherFile(const dtarnFile* job, const ZemAsmcomppath& path) {
   return definition && definition->source && definition->source->kind == DVF_SOURCE_SEPARATE;
 }
 
-// Whether parts have shape files of their own. Else a state has no shape to choose.
+// Returns whether parts have shape files of their own. If not, a state can't choose between shapes.
 bool writesShapes(const dtarnFile* job) {
   return job->file->shapeWriterCount > 0 && !(job->file->outputFlags & DVF_OUTPUT_SINGLE_SHAPE);
 }
 
-// A reduced shape of the part: one of the alternate representations of its node.
+// Replaces the part by a reduced shape, which is one of the alternate representations of its node.
 void substituteShape(Visit* visit, const ZemSimprepdataItem& item) {
   const int32_t id = item.action.substitution.simprep.id;
   const bool isSingleLevel = dvconSingleLevelModeGet() != DVCON_LEVELS_ALL;
@@ -273,8 +276,8 @@ bool includesByDefault(const Visit& parent, const ZemSimprep& simprep, const Dat
   }
 }
 
-// With one model in memory at a time, the rules aren't there: the representation is only named. False
-// after a report.
+// Refers to the representation by its id only, because its rules can't be read while only one model
+// is in memory. Returns false after it has reported an error.
 bool nameRepresentation(Visit* visit, const ZemSimprepdataItem& item,
                         const std::string& modelName) {
   const ZemSimprep& simprep = item.action.substitution.simprep;
@@ -297,8 +300,8 @@ bool nameRepresentation(Visit* visit, const ZemSimprepdataItem& item,
   return true;
 }
 
-// A representation of the sub-assembly: its rules hold below the component. 0 or -1, as a rule's visit
-// answers.
+// Applies the representation of a sub-assembly, whose rules hold below the component. Returns 0 on
+// success, and -1 when the state can't be converted.
 int dtarnSimprepSubasmSubstitute(Visit* visit, const ZemSimprepdataItem& item) {
   const ZemSimprep& simprep = item.action.substitution.simprep;
   const ZemAsmcomppath path = pathOf(*visit, item);
@@ -387,7 +390,8 @@ int dtarnSimprepSubstitute(Visit* visit, const ZemSimprepdataItem& item) {
 
 // ---- Rules
 
-// -1: the representation can't be converted.
+// A host visit that applies one rule; `data` is a Visit. Returns 0 to continue, and -1 when the
+// representation can't be converted.
 int dtarnSimprepItemVisitAction(const ZemSimprepdataItem* item, int, void* data) {
   auto* visit = static_cast<Visit*>(data);
   if (item->pathLength == -1) return 0;
@@ -426,7 +430,8 @@ int dtarnSimprepItemVisitAction(const ZemSimprepdataItem* item, int, void* data)
   return 0;
 }
 
-// The rule for components without one. False when the representation can't be converted.
+// Reads the rule for components that have no rule of their own. Returns false after a message when
+// the representation can't be converted.
 bool readDefaultRule(const Data& data, const std::string& name, bool* includes) {
   int rule = 0;
   if (ZemSimprepdataDefaultActionGet(data.get(), &rule) != 0) {

@@ -42,7 +42,8 @@ void reportFlip(const std::string& name, bool isFlipped) {
              isFlipped ? "Yes" : "No");
 }
 
-// A sketch that is pushed through the model. Its points stand in the plane's own coordinates.
+// Reads a section along a sketch that is extruded through the model. The points of the sketch are
+// relative to its plane.
 bool readOffset(const dtarnFile* job, const ZemXsec* xsec, const std::string& name,
                 dvfSection* section) {
   dtarnHostArray<ZemXsecSegment> segments;
@@ -86,13 +87,13 @@ bool readPlane(const ZemXsec* xsec, const std::string& name, dvfSection* section
   int flip = 0;
   if (int status = ZemXsecFlipGet(xsec, &flip)) fail("ZemXsecFlipGet", name, status);
   if (flip < 0) {
-    for (double& value : section->xAxis) value = 0 - value;  // no -0
+    for (double& value : section->xAxis) value = 0 - value;  // avoids -0
     reportFlip(name, true);
   }
   return true;
 }
 
-// Which components are cut.
+// Reads which components the section cuts.
 void readComponents(const ZemXsec* xsec, const std::string& name, dvfStateNode* root) {
   int include = 0;
   ZemAsmcomppath* paths = nullptr;

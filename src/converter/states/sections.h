@@ -3,5 +3,5 @@
 
 #include "converter/states/combined.h"
 
-// All of them, at the end of the model's states and the last one first.
+// Converts all sections of the model and appends them to its states, the last section first.
 void dtarnSectionsConvert(dtarnFile* job, dtarnStateRoad road);

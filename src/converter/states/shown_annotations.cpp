@@ -33,7 +33,7 @@ void addShown(dtarnFile* job, const ZemModelitem& state) {
   }
 }
 
-// False when all annotations have to be converted.
+// Fills `job->referencedAnnotations`. Returns false when all annotations must be converted.
 bool collect(dtarnFile* job) {
   const dregNode* recipe = job->file->recipe->adapter;
   if (drcpFileGetInteger(recipe, "allStateFilterOpt", 1) == 0) {

@@ -1,9 +1,9 @@
-// With "convAllStateAnnotsOnly" annotations are converted only when a published combined state shows
-// them; without such states all are.
+// With the option "convAllStateAnnotsOnly", only annotations that a published combined state shows
+// are converted. If one of these states doesn't control annotations, all annotations are converted.
 #pragma once
 
 struct dtarnFile;
 
-// Before the job's model is converted: `job->referencedAnnotations` gets those that are shown.
-// The rest are orphans, which are left out.
+// Called before the job's model is converted. Fills `job->referencedAnnotations` with the
+// annotations that are shown. All others ("orphans") are left out.
 void dtarnOrphanAnnotationsCollect(dtarnFile* job);

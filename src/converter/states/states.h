@@ -1,20 +1,21 @@
-// Views and author states of the job's model: what its author saved for looking at it.
+// Conversion of the views and author states that the author of the job's model has saved.
 //
-//   dispatch.cpp         which of them the recipe and the model ask for (a pass, models/passes.inc)
+//   dispatch.cpp         decides which states are converted (a pass, see models/passes.inc)
 //   views.h              named views
 //   representations.cpp  simplified representations
-//   part_shapes.cpp      their reduced shapes of parts (a pass, too)
+//   part_shapes.cpp      reduced shapes of parts for representations (also a pass)
 //   sections.h           sections
-//   host_states.cpp      all others, by the host's functions
-//   data.h               all others, by the host's neutral data
-//   combined.h           combined states, which bring the others together
-//   steps.h              the steps of a process assembly
+//   host_states.cpp      all other states, read with the host's functions
+//   data.h               all other states, read from the host's neutral data
+//   combined.h           combined states, which refer to states of the other kinds
+//   steps.h              steps of a process assembly
 //   annotations.h        the annotations that a combined state shows
-//   deferral.h           those that are converted while one is active (two passes)
-//   build.h, filter.h    what all of these use
+//   deferral.h           annotations that wait for an active combined state (two passes)
+//   build.h, filter.h    tools that all of these use
 //
-// Paths of components start at the job's model. What a state says of a component goes into an entry
-// of its own (structure/dvf/states), so states cost as much as they say, however large the product.
+// Paths of components start at the job's model. A state has entries only for the components about
+// which it says something (structure/dvf/states), so its size doesn't depend on the size of the
+// product.
 #pragma once
 
 #include <cstdint>
@@ -24,13 +25,16 @@ struct dtarnFile;
 
 void dtarnModelConvertViews(dtarnFile* job);
 
-// 1, also when some couldn't be converted: those are named in warnings.
+// Converts the simplified representations of the job's model. Always returns 1: representations
+// that can't be converted are reported.
 int dtarnModelConvertSimpreps(dtarnFile* job);
 
-// Everything but the views, on one of two roads. 1 as well.
+// Convert all states except the views. The first function asks the host for each state, the second
+// one reads the host's neutral data. Both always return 1.
 int dtarnFileConvertHostStates(dtarnFile* job);
 int dtarnFileConvertNDStates(dtarnFile* job);
 
-// Notes that a state of the job's model shows the representation `id` of the part "bolt.prt", which then
-// gets a shape of its own. Returns the number in the part's list, where it stands once.
+// Records that a state shows the representation `id` of the part `modelName` (such as "bolt.prt"),
+// so this representation gets a shape file. Returns a pointer to the stored id. Adding an id twice
+// stores it once.
 const int32_t* dtarnSubstitutionIdAdd(dtarnFile* job, const std::string& modelName, int32_t id);

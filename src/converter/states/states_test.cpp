@@ -1,5 +1,5 @@
-// States of whole conversions: what the records in the structure file say, against the model files
-// themselves, read in the plainest way.
+// Tests states in whole conversions: compares the records in the structure file with what the model
+// files say (test_scenes.h).
 #include <random>
 #include <set>
 
@@ -39,16 +39,17 @@ class States : public ConvertTest {
     recipe(std::string("adapter/outputAuthorState=1\n") + road + more);
   }
 
-  // What the last conversion gave.
-  static inline std::vector<std::string> documents;   // "4 APART", by dvfStateKind
-  static inline std::vector<std::string> views;       // "FRONT", "TOP rejected"
-  static inline std::map<std::string, Scene> scenes;  // by state; "" without any
+  // Results of the last conversion.
+  static inline std::vector<std::string> documents;   // such as "4 APART", with the dvfStateKind
+  static inline std::vector<std::string> views;       // such as "FRONT", "TOP rejected"
+  static inline std::map<std::string, Scene> scenes;  // by the name of the state; "" for no state
   static inline std::map<std::string, std::string> texts;
-  // By state, each with the component: "41/7 shape 3", "40 N5".
+  // By the name of the state. Each begins with the component: "41/7 shape 3", "40 N5".
   static inline std::map<std::string, std::vector<std::string>> substitutes, annotations;
-  static inline std::vector<std::string> overriddenFaces;  // "40 A11"
-  static inline std::set<std::string> aboutComponents;     // states that name any
-  // Alternate ones of all files that were written: "wedge.prt 3 LIGHT".
+  static inline std::vector<std::string> overriddenFaces;  // component and face, such as "40 A11"
+  // Names of the states that have entries for components.
+  static inline std::set<std::string> aboutComponents;
+  // Alternate shapes in all files that were written, such as "wedge.prt 3 LIGHT".
   static inline std::vector<std::string> shapes;
 
   static std::string list() {
@@ -87,7 +88,8 @@ class States : public ConvertTest {
     }
   }
 
-  // Each step's first key, on top of a product that is hidden.
+  // Notes what the first key state of each step shows. Before the first step, all of the product is
+  // hidden.
   static void noteSteps(const dvfFile* file, const dvfState* movie) {
     for (const dvfState* step = movie->firstChild; step; step = step->next) {
       documents.push_back(step->name ? step->name : step->id);
@@ -173,7 +175,7 @@ TEST_F(States, SayWhatTheModelSays) {
     return std::uniform_int_distribution<int>(from, to)(random);
   };
   const auto point = [&] { return json{number(-90, 90), number(-90, 90), number(-90, 90)}; };
-  const auto axes = [&] {  // a third of a turn or none, then some of them the other way round
+  const auto axes = [&] {  // rotated by 0, 120 or 240 degrees, some of them mirrored
     json rows = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
     for (int turns = number(0, 2); turns > 0; turns--) rows = {rows[1], rows[2], rows[0]};
     for (json& row : rows) {
@@ -341,9 +343,9 @@ TEST_F(States, OneComponentTakesThePlaceOfOthers) {
   }
 }
 
-// ---- What is left out, and what stays
+// ---- Failures and options
 
-// Everything that the host knows of, so that each of its functions is asked.
+// A model with everything for which the converter asks the host, so each function is called.
 constexpr char kRich[] = R"({
   "components": [{"id": 40, "model": "wedge.prt"}, {"id": 41, "model": "pair.asm", "at": [0, 0, 50]}],
   "layers": [{"id": 70, "name": "TOOLS", "items": ["40"]}],
@@ -376,8 +378,8 @@ TEST_F(States, OneFailureLeavesTheRest) {
   };
   const struct {
     const char* function;
-    std::string documents;  // that are written all the same
-    const char* message;    // "": too quiet for the console
+    std::string documents;  // documents that are written in spite of the failure
+    const char* message;    // "" for a message that doesn't reach the console
   } cases[] = {
       {"ZemViewNamesGet", all, "Failed to get a list of view names"},
       {"ZemViewNameToView", all, "Failed to get data for view \"FRONT\""},
@@ -411,7 +413,7 @@ TEST_F(States, OneFailureLeavesTheRest) {
       {"ZemApprnstateDataGet", all, "ZemApprnstateDataGet failed for combinedState.id [1]"},
       {"ZemApprnstateDataPropsGet", all, "combinedState.Name [SHOP]"},
       {"ZemModelitemNameGet", all, "Failed to get AllState item name itemId[1], itemType[309]"},
-      // The only one after which the host misses something.
+      // The only failure after which the host hasn't freed everything.
       {"ZemApprnstateDataFree", all, "ZemApprnstateDataFree failed to free data"},
   };
   ASSERT_EQ(convert("top.asm"), 0) << messages_;
@@ -505,7 +507,7 @@ TEST_F(States, TheRecipeChooses) {
   }
 }
 
-// With one model in memory at a time, states don't tell how large they show it.
+// With one model in memory at a time, states have no pan and zoom.
 TEST_F(States, OnlyViewsLoseTheirSize) {
   model("wedge.prt", kWedge);
   settings("adapter/conversionMode=2\n");
@@ -518,7 +520,8 @@ TEST_F(States, OnlyViewsLoseTheirSize) {
   }
 }
 
-// As its appearance states do, but always.
+// Colours that an assembly gives its components always apply, those of its appearance states only
+// in these states.
 TEST_F(States, AnAssemblyColoursWhatLiesBelowIt) {
   model("wedge.prt", kWedge);
   model("pair.asm", kPair);
@@ -537,8 +540,8 @@ TEST_F(States, AnAssemblyColoursWhatLiesBelowIt) {
                                                        HasSubstr(" blue ")));
 }
 
-// A reduced shape is converted once, when some representation shows it, and stays in the combined
-// states that take part in that.
+// A reduced shape of a part is converted once if a representation shows it. Combined states with
+// this representation show it, too.
 TEST_F(States, PartsHaveShapesOfTheirOwn) {
   model("wedge.prt", R"({"points": [[0, 0, 0], [10, 0, 0], [0, 20, 0]],
     "faces": [{"id": 11, "corners": [0, 1, 2]}, {"id": 12, "corners": [0, 2, 1]}],
@@ -560,7 +563,7 @@ TEST_F(States, PartsHaveShapesOfTheirOwn) {
     EXPECT_FALSE(scenes[state]["41/8"].isVisible) << state;
   }
 
-  // With a file for each model, the part's own one has the shape.
+  // With linked files, the file of the part has the shape.
   settings("adapter/outputLink=1\n");
   shapes.clear();
   EXPECT_EQ(convert("top.asm"), 0) << messages_;
@@ -590,7 +593,7 @@ TEST_F(States, WhatTheRecipeLeavesOutIsntMissed) {
   }
 }
 
-// Annotations are there only of what a window shows.
+// The host has annotations only for models that a window shows.
 TEST_F(States, ShapesOfPartsLeaveTheWindowsAsTheyWere) {
   model("wedge.prt", R"({"points": [[0, 0, 0], [10, 0, 0], [0, 20, 0]],
     "faces": [{"id": 11, "corners": [0, 1, 2]}, {"id": 12, "corners": [0, 2, 1]}],
@@ -625,7 +628,8 @@ TEST_F(States, AnnotationsStandWithTheirComponents) {
               testing::UnorderedElementsAre(" N3", "40 N5", "41/7 N5", "41/8 N5"));
 }
 
-// Also what representations of sub-assemblies hide, there and in no other occurrence.
+// Components that a representation of a sub-assembly hides are left out too, but only in the
+// occurrence that uses it.
 TEST_F(States, AJobMayNameARepresentation) {
   model("wedge.prt", kWedge);
   model("pair.asm",
@@ -647,15 +651,16 @@ TEST_F(States, AJobMayNameARepresentation) {
   };
   EXPECT_THAT(parts(), ElementsAre("40/7", "40/8", "41/7", "42/8"));
 
-  // With linked files, that of a sub-assembly shows all of it (here the first two nodes), so the ones
-  // that differ stay in the assembly's.
+  // With linked files, the file of a sub-assembly has all of it (here the first two nodes).
+  // Occurrences that show less are written into the file of the top assembly.
   recipe("adapter/formName=SMALL\nadapter/outputLink=1\n");
   EXPECT_EQ(convert("top.asm"), 0) << messages_;
   EXPECT_THAT(nodes, ElementsAre(StartsWith("7 "), StartsWith("8 "), StartsWith("40 PAIR > "),
                                  "41 PAIR", StartsWith("41/7 "), "42 PAIR", StartsWith("42/8 ")));
   recipe("adapter/formName=SMALL\n");
 
-  // A rule further down, and models that come with the representation only.
+  // Rules for components of sub-assemblies, and models that are only loaded with the
+  // representation.
   model("top.asm", R"({"components": [{"id": 40, "model": "pair.asm"},
       {"id": 41, "model": "pair.asm", "loaded": false, "changes": {"components": [{"id": 8, "model": "wedge.prt"}]}}],
     "representations": [{"id": 6, "name": "SMALL", "others": "exclude",

@@ -1,7 +1,8 @@
-// Process steps: how a product is put together and taken apart, as a sequence of states.
+// Process steps: how a product is assembled and disassembled, as a sequence of states.
 //
-// Each step has a key for its beginning and one for its end. What the host displays while the step is
-// active is shown in them, and the components that the step handles come, go or move.
+// Each step has two key states, one for its beginning and one for its end. They show what the host
+// displays while the step is active, and they add, remove or move the components that the step
+// handles.
 #include "converter/states/steps.h"
 
 #include <algorithm>
@@ -48,7 +49,8 @@ std::string format(const char* text, auto... values) {
 
 // ---- What the host says about a step
 
-// False after an error. An element that the step lacks has no values.
+// Reads the values of an element of the step. There are none if the step lacks the element. Returns
+// false after it has reported an error.
 bool readValues(const ZemFeature& step, int element, std::vector<ZemValuedata>* values) {
   const auto fail = [](int code, const char* what, int status) {
     dpgError(code, 1, "%s (err = %d).\n", what, status);
@@ -108,12 +110,12 @@ bool readNumber(const ZemFeature& step, int element, Number* number) {
 
 std::string shown(const Number& number) { return number.isThere ? format("%g", number.value) : ""; }
 
-// An empty value is one that the step lacks.
+// Writes a line about the step to the monitor. An empty value is shown as not assigned.
 void monitorStep(const char* title, const std::string& value) {
   monitorStart("%21s: %s\n", title, value.empty() ? "<Not assigned>" : value.c_str());
 }
 
-// The lines of a text.
+// Reads a text of one or more lines. Returns false after it has reported an error.
 bool readText(const ZemFeature& step, int element, std::string* text) {
   std::vector<ZemValuedata> values;
   if (!readValues(step, element, &values)) return false;
@@ -128,6 +130,7 @@ bool readText(const ZemFeature& step, int element, std::string* text) {
 
 using Path = std::vector<int32_t>;
 
+// A component that the steps handle.
 struct Handled {
   bool isHidden = true;  // until a step displays it
   bool isDisassembled = false;
@@ -137,16 +140,16 @@ struct Handled {
 
 struct Process {
   dtarnFile* job;
-  double timeScale;  // seconds in a unit of the model
+  double timeScale;  // length of the model's time unit in seconds
   dvfState* sequence;
-  std::map<Path, Handled> components;  // that the steps handled so far
+  std::map<Path, Handled> components;  // those that steps have handled so far
 
-  bool hasFailed = false;  // in a step, which was reported
+  bool hasFailed = false;  // a step couldn't be converted, which was reported
 
   // The current step.
   int type = 0;
   int explode = 0;
-  dvfStateNode* before = nullptr;  // root entries of its keys
+  dvfStateNode* before = nullptr;  // root entries of the two key states
   dvfStateNode* after = nullptr;
 };
 
@@ -165,7 +168,7 @@ std::string modelNameOf(const ZemModelitem& item) {
   return ZemMdlMdlnameGet(item.owner, name) == 0 ? dtarnNarrow(name) : "";
 }
 
-// For a model that isn't loaded.
+// Returns the name of the component's model, also if the model isn't loaded.
 std::string componentNameOf(ZemAsmcomppath path) {
   ZemMdl assembly = path.owner;
   const int32_t id = path.count > 0 ? path.ids[--path.count] : 0;
@@ -269,7 +272,7 @@ void hideAfterStep(dvfStateNode* entry, bool withChildren) {
   entry->flags |= DVF_STATE_NODE_CHILDREN_SET;
 }
 
-// Where the host displays the component now, in the assembly around it.
+// Moves the component's entry to the place at which the host displays the component now.
 void dtarnProcessStepSetPlacement(const Process& process, const ZemAsmcomppath& path,
                                   dvfStateNode* root) {
   double toTop[16], fromTop[16], matrix[16];
@@ -283,14 +286,15 @@ void dtarnProcessStepSetPlacement(const Process& process, const ZemAsmcomppath& 
   };
   if (status != 0) return warn();
   dmdMatrixMultiply(matrix, toTop, fromTop);
-  for (int row = 0; row < 12; row += 4) {  // the host may have put units into the axes
+  for (int row = 0; row < 12; row += 4) {  // the host may have scaled the axes by units
     const double length = std::hypot(matrix[row], matrix[row + 1], matrix[row + 2]);
     for (int i = 0; i < 3 && length > 0; i++) matrix[row + i] /= length;
   }
   if (!dtarnStatePlace(process.job, root, path, matrix)) warn();
 }
 
-// The component itself or the assembly above it that a step handles.
+// Returns the record of the component or of the nearest assembly above it that a step has handled,
+// or end().
 std::map<Path, Handled>::iterator findHandled(Process* process, const ZemAsmcomppath& path) {
   for (int count = path.count; count > 0; count--) {
     const auto found = process->components.find(Path(path.ids, path.ids + count));
@@ -387,7 +391,8 @@ bool isShownNoteOf(const StepNote& wanted, const ZemModelitem* note) {
          wanted.job->convInvisibleLayer;
 }
 
-// The first one that can be converted is enough.
+// A host visit of the model's notes. Converts those of the step until one has a shape, then returns
+// -1 to end the visit.
 int dtarnProcessConvertStepNote(const ZemModelitem* note, int, void* data) {
   return dpgGuard(0, [=] {
     const auto* wanted = static_cast<const StepNote*>(data);
@@ -397,7 +402,7 @@ int dtarnProcessConvertStepNote(const ZemModelitem* note, int, void* data) {
   });
 }
 
-// A component of its own that is there during the step.
+// Adds the step's note to the product as a component that is visible only during the step.
 void addNote(Process* process, const ZemFeature& step, const std::string& title) {
   dtarnFile* job = process->job;
   if (!(job->model->featureFlags & DTARN_FEATURE_STEP_NOTES)) return;
@@ -417,7 +422,7 @@ void addNote(Process* process, const ZemFeature& step, const std::string& title)
   dvfAssemblySetId(node, std::to_string(step.id).c_str());
   dvfAssemblySetName(node, title.c_str());
   dvfAssemblyAddChild(scope.node(), node);
-  // The step shows it, whatever viewers do with notes.
+  // The states of the step show the note, so its layer must not hide it.
   constexpr char kNoteLayer[] = "ksDatumNote";
   const bool isSkipped = !dvfFileNameNotSkipped(file, kNoteLayer);
   if (isSkipped) dvfFileSetSkipName(file, kNoteLayer, true);
@@ -432,7 +437,8 @@ void addNote(Process* process, const ZemFeature& step, const std::string& title)
 
 // ---- Steps
 
-// Makes the host show the model as the step has it.
+// Activates the step with its representation and explode state in the host. Returns false after it
+// has reported an error.
 bool activate(Process* process, const ZemFeature& step) {
   const ZemMdl model = process->job->model->model;
   if (int status = ZemProcstepActiveSet(model, &step)) {
@@ -482,7 +488,7 @@ bool dtarnProcessStepGetType(Process* process, const ZemFeature& step, std::stri
   return true;
 }
 
-// The keys of the step's beginning and end.
+// Creates the two key states, for the beginning and the end of the step.
 void makeKeys(Process* process, dvfState* state) {
   constexpr uint32_t kPercent = DVF_AUTHOR_STATE_TIME_PERCENT;
   dvfState* first = dvfStateFindKey(state, kPercent, 0, true);
@@ -502,7 +508,7 @@ bool convertStep(Process* process, const ZemFeature& step) {
     return false;
   }
   if (!dtarnProcessStepGetType(process, step, &typeName)) return false;
-  if (number == 1) {  // nothing is there at first
+  if (number == 1) {  // before the first step, nothing is shown
     dvfState* setup = addState(process->sequence, DVF_STATE_TYPE_SET, "setup");
     dtarnStateShow(dvfStateFindByName(setup, nullptr, true), false);
   }

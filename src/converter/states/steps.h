@@ -3,9 +3,10 @@
 
 struct dtarnFile;
 
-// After the model was loaded: loads its components and activates a step that shows them.
+// Called after the model was loaded. Loads its components, and activates a step that shows them
+// unless one is active.
 void dtarnProcessPrepare(dtarnFile* job);
 
-// The sequence of its steps, as a state of the model. All or nothing: a step that can't be converted
-// is reported, and the sequence left out. 1 in any case.
+// Converts the steps to a sequence, which becomes a state of the model. If one step can't be
+// converted, that is reported and the model gets no sequence. Always returns 1.
 int dtarnProcessConvert(dtarnFile* job);

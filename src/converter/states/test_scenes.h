@@ -1,5 +1,6 @@
-// For tests: where each part of a product is and how it looks in a state, computed in two ways.
-// FromRecords reads the structure in memory, Files the model files themselves, in the plainest way.
+// For tests: computes the place and look of each part of a product in a state, from two sources.
+// FromRecords reads the structure in memory, Files the model files themselves, as simply as
+// possible.
 #pragma once
 
 #include <algorithm>
@@ -21,8 +22,8 @@
 
 using nlohmann::json;
 
-// What a state says about a component. A section's list names those that it cuts ("in") or leaves
-// whole ("out").
+// What a state says about a component. `section` is "in" for a component that the section cuts,
+// "out" for one that it leaves whole, and empty without a word about it.
 struct Look {
   bool isVisible = true;
   std::string colour, mode, section;
@@ -42,7 +43,8 @@ inline std::ostream& operator<<(std::ostream& out, const Seen& seen) {
 }
 using Scene = std::map<std::string, Seen>;  // by path: "40/7"
 
-// Of every part, in its own units. They tell a mirrored part from a turned one.
+// Corners of every part, in the units of the part. They are chosen so that mirrored and rotated
+// parts differ.
 constexpr double kCorners[4][3] = {{0, 0, 0}, {10, 0, 0}, {0, 20, 0}, {0, 0, 30}};
 
 inline std::string textOf(const std::vector<int>& path) {
@@ -63,7 +65,7 @@ class FromRecords {
   Scene scene;
 
  private:
-  using Matrices = std::vector<std::array<double, 16>>;  // from the part up
+  using Matrices = std::vector<std::array<double, 16>>;  // from the part up to the top
 
   static std::array<double, 16> matrixOf(const dvfAssembly* node, const dvfStateNode* entry) {
     std::array<double, 16> m;
@@ -86,7 +88,8 @@ class FromRecords {
     return m;
   }
 
-  // What the entry says of its component; for those below it `children` changes too.
+  // Returns the look of the entry's component, and changes `children` to that of the components
+  // below it.
   static Look lookOf(const dvfStateNode* entry, Look look, Look* children) {
     constexpr const char* kModes[] = {"",          "shaded",        "transparent",
                                       "wireframe", "wireframe_hlr", "wireframe_hlg"};
@@ -152,7 +155,8 @@ class FromRecords {
 
 // ---- As the model files have it
 
-// "41/8": the rule of the longest path that leads there counts.
+// Returns the rule for the component or for the nearest assembly above it. Keys are paths such as
+// "41/8".
 inline const json* ruleFor(const json& rules, const std::vector<int>& path) {
   for (std::vector<int> above = path; !above.empty(); above.pop_back()) {
     const auto found = rules.find(textOf(above));
@@ -164,7 +168,8 @@ inline const json* ruleFor(const json& rules, const std::vector<int>& path) {
 struct Files {
   std::map<std::string, json> models;
 
-  // The product in the top assembly's states of these kinds, one of each: {"explodes", "looks"}.
+  // The product with the first state of each of these kinds of the top assembly, such as
+  // {"explodes", "looks"}.
   Scene scene(const std::set<std::string>& kinds) const {
     const json& top = models.at("top.asm");
     const auto state = [&](const char* kind) {
@@ -209,7 +214,7 @@ struct Files {
     return name;
   }
 
-  // `path` leads down from the model that has the representation.
+  // `path` leads down from the model `name`, which has the representation.
   bool isIn(const json& representation, const std::string& name,
             const std::vector<int>& path) const {
     for (size_t count = path.size(); count > 0; count--) {
@@ -223,7 +228,9 @@ struct Files {
     return representation.value("others", "include") == "include";
   }
 
-  // The nearest word counts. Single items are meant wherever their model occurs, and go before layers.
+  // Returns whether the layer state shows the component. The nearest component on the path that the
+  // state mentions decides. Single items apply to all occurrences of their model and take
+  // precedence over layers.
   bool isOnShownLayers(const json& state, std::vector<int> path) const {
     for (; !path.empty(); path.pop_back()) {
       const auto isNamed = [&](const char* list) {

@@ -1,4 +1,5 @@
-// Named views of the model, as records of the structure file. The pass is dtarnModelConvertViews.
+// Named views of the model, as records of the structure file. dtarnModelConvertViews converts all
+// of them.
 #pragma once
 
 #include <string>
@@ -8,15 +9,16 @@
 struct dtarnFile;
 struct dvfViewState;
 
-// The host's standard orientation, which none of its views holds: the file has it as a view of this
-// name, combined states have it among their items.
+// Names of the host's standard orientation, which isn't among its named views: first the name of
+// its view in the file, then the name that combined states use.
 constexpr char kStandardView[] = "STANDARD";
 constexpr char kStandardOrientation[] = "Standard Orientation";
 
-// The first view of this name in the file; null without one.
+// Returns the first view of this name in the file, or null.
 dvfViewState* dtarnViewFind(const dtarnFile* job, const char* name);
 
-// One view, at the end of the file's list; one that the filter rejects is marked and stays for
-// combined states. Null after a warning when the host doesn't know it.
+// Converts one view and appends it to the views of the file. A view that the filter rejects is
+// marked and kept for combined states. Returns null after a warning when the host doesn't know the
+// view.
 dvfViewState* dtarnViewConvert(dtarnFile* job, const std::string& name,
                                const dtarnStateFilter& filter);

@@ -1,4 +1,4 @@
-// How a description looks in the log.
+// Prints product-link descriptions to the log.
 
 #include <string>
 

@@ -25,7 +25,7 @@ struct DeleteFile {
   void operator()(ddplFile* file) const { ddplFileDelete(file); }
 };
 
-// Whoever asked gets a structure file, even if there is nothing to see in it. Null on failure.
+// Creates an empty structure file for a parent process that expects one. Returns null on failure.
 dvfFile* createEmptyStructure(const ddplFile* request) {
   dvfDriver.outputFileSet(nullptr);
   dvfFile* file = dvfFileInit(request->recipe, request->file, request->workspace, request->part,
@@ -72,10 +72,10 @@ int ddplFileConvert(const char* recipe, const char* file, const char* workspace,
     *structureFile = std::exchange(description->structureFile, nullptr);
     return 1;
   }
-  if (description->actions & DDPL_ACTION_KSTEL) {  // an empty one would pass for the product
+  if (description->actions & DDPL_ACTION_KSTEL) {  // an empty one would look like the product
     return dpgError(12005, 1, "Failed to convert DPL file [%s]\n", file);
   }
-  // A parent takes the name of a structure file for its answer.
+  // A parent process expects the name of a structure file as the answer.
   const int32_t mode = dvfDriver.runModeGet();
   if (mode == DVF_RUN_NONE || mode == DVF_RUN_INTERACTIVE) return 1;
   *structureFile = createEmptyStructure(description.get());

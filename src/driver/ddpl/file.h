@@ -1,10 +1,10 @@
-// Product-link description files: XML that says for each component of a product which model to
-// take, what to make of it and where the results go.
+// Product-link description files: XML that says for each component of a product which model to use,
+// what to make of it and where to put the results.
 //
-//   ddplInit(convert);                              // whoever does the work, once
+//   ddplInit(convert);                              // once, with the function that converts
 //   if (ddplFileIs(name)) status = ddplFileConvert(recipe, name, ...);
 //
-// The conversion gets the whole description as a tree (tree.h), which is gone afterwards.
+// `convert` gets the whole description as a tree (tree.h), which is freed afterwards.
 #pragma once
 
 #include <cstdint>
@@ -12,7 +12,7 @@
 struct ddplComponent;
 struct dvfFile;
 
-// Outputs that succeeded, counted by the conversion.
+// Kinds of outputs. The conversion counts how many of each kind it has made.
 enum ddplOutput : int32_t {
   DDPL_OUTPUT_CAD_FILES = 0,
   DDPL_OUTPUT_KSTEL = 1,
@@ -25,7 +25,7 @@ enum ddplOutput : int32_t {
 };
 
 struct ddplFile {
-  // The request. Texts may be null and are the caller's.
+  // The request. Its texts may be null and belong to the caller.
   const char* recipe;
   const char* file;  // the description
   const char* workspace;
@@ -37,25 +37,30 @@ struct ddplFile {
   char* generatorInfo;   // owned or null
   uint32_t actions;      // DDPL_ACTION_... of all components together
   ddplComponent* model;  // the root
-  bool isFaulty;         // a parameter isn't what the file says (reported)
-  void* client;          // the conversion's own
+  bool isFaulty;         // a parameter is invalid, which was reported
+  void* client;          // for the conversion's own use
   int32_t outputs[DDPL_OUTPUT_COUNT];
-  dvfFile* structureFile;  // that the conversion has filled for DDPL_OUTPUT_KSTEL; owned or null
+  // Filled by the conversion for DDPL_OUTPUT_KSTEL; owned or null.
+  dvfFile* structureFile;
 };
 
-// -1 when it failed.
+// Makes everything that the description asks for. Returns -1 on failure.
 using ddplConvertFunction = int (*)(ddplFile* file);
 
-// Registers the module once. A null function leaves the one that is there.
+// Registers the module on the first call, and the function that converts descriptions. A null
+// function keeps the earlier one.
 void ddplInit(ddplConvertFunction convert);
 
-// Whether a request names a description. Never before there is a function to convert them.
+// Returns whether a request names a description. Always false while no function converts them.
 bool ddplFileIs(const char* name);
 
-// 1 when something was made, 0 when nothing was, -1 on failure (reported), also for a description with
-// a parameter that can't be read: the product would be another one. The caller completes the request
-// with the result and with `structureFile`: that of the conversion, null when only other files were
-// made, or then an empty one for a parent that expects it.
+// Converts a description. Returns 1 if something was made, 0 if nothing was made, and -1 after an
+// error. A parameter that can't be read is an error too, because the result would be a different
+// product.
+//
+// `structureFile` receives the file with which the caller completes the request. It is null if only
+// other kinds of files were made, except that a parent process then gets an empty one, because it
+// expects a structure file.
 int ddplFileConvert(const char* recipe, const char* file, const char* workspace, const char* part,
                     const char* form, const char* outputName, const char* outputDirectory,
                     dvfFile** structureFile);

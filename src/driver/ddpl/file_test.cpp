@@ -206,7 +206,7 @@ TEST_F(Description, DamagedFilesGiveNothing) {
   EXPECT_THAT(dpgErrorGetLastText(), HasSubstr("pump.xml on line 25 - expected token </request>"));
 }
 
-// A value that is cut short would make another product.
+// An incomplete value would describe a different product.
 TEST_F(Description, ValuesAreTakenWholeOrRefused) {
   const struct {
     const char* parameter;

@@ -1,4 +1,4 @@
-// Reading descriptions:
+// Reads descriptions, which look like this:
 //
 //   <request generatorinfo="...">
 //     <reqinfo>...</reqinfo>                           skipped
@@ -7,13 +7,13 @@
 //
 //   BODY, in any order: generatorinfo="..."
 //     <reqaction name="STEP" name="TIFF" />            what to make
-//     <src><location name="a.prt" /></src>             "cadname" counts before "name"
+//     <src><location name="a.prt" /></src>             "cadname" has priority over "name"
 //     <dst><location name="b.prt" /></dst>
 //     <parameter name="L" type="double">1.5</parameter>
 //     <component><id state="normal">12</id><model> BODY </model></component>
 //     <dwg> BODY </dwg>  <reference> BODY </reference>  <replace> BODY </replace>
 //
-// What doesn't belong where it stands is reported and skipped.
+// Unexpected elements and attributes are reported and skipped.
 
 #include <algorithm>
 #include <bit>
@@ -103,7 +103,8 @@ enum ErrorCode : int32_t {
   WRONG_NUMBER = 12008,
 };
 
-constexpr int kDeepest = 1000;  // nested components; no product comes near, and each takes stack
+// Nested components. No product has nearly as many, and each needs room on the stack.
+constexpr int kDeepest = 1000;
 
 struct CloseXml {
   void operator()(dfuFile* xml) const { dfuFileClose(xml); }
@@ -112,7 +113,7 @@ struct DeleteParameter {
   void operator()(ddplParameter* parameter) const { ddplParameterDelete(parameter); }
 };
 
-// The index of a name; -1 for an unknown one.
+// Returns the index of a name, or -1 if the name is unknown.
 template <size_t N>
 int indexOf(const char* const (&names)[N], const char* name) {
   int i = N - 1;
@@ -142,7 +143,8 @@ ddplType typeOf(const char* name) {
   return DDPL_TYPE_UNSET;
 }
 
-// The whole text, whatever the language of the host.
+// Reads a text as a number, whatever the language of the host. Returns false unless the whole text
+// is a finite number.
 bool parseNumber(std::string_view text, double* number) {
   while (!text.empty() && dpgIsSpace(text.front())) text.remove_prefix(1);
   while (!text.empty() && dpgIsSpace(text.back())) text.remove_suffix(1);
@@ -151,8 +153,8 @@ bool parseNumber(std::string_view text, double* number) {
   return error == std::errc() && end == text.data() + text.size() && std::isfinite(*number);
 }
 
-// Functions that read an element begin behind its start tag and take its end tag. False: the rest
-// of the file can't be read.
+// Functions that read an element are called after its start tag and read up to its end tag. They
+// return false if the rest of the file can't be read.
 class Reader {
  public:
   Reader(dfuFile* xml, ddplFile* file) : xml_(xml), file_(file) {}
@@ -176,7 +178,7 @@ class Reader {
   bool isAttribute(int32_t id) const { return is(DFU_XML_ATTRIBUTE, id); }
   bool isStart(int32_t id) const { return is(DFU_XML_START, id); }
 
-  // False at the end of the file and after an error.
+  // Reads the next token. Returns false at the end of the file and after an error.
   bool next() { return dfuXmlTokenRead(xml_) > 0; }
 
   bool expect(int32_t type, int32_t id) {
@@ -190,7 +192,8 @@ class Reader {
     return expect(type, id);
   }
 
-  // The next token within an element. False at its end, and then `whole_` tells whether it had one.
+  // Reads the next token within an element. Returns false at the end of the element. `whole_` then
+  // says whether there was an end tag.
   bool nextWithin(int32_t element) {
     whole_ = next();
     if (!whole_) {
@@ -200,14 +203,15 @@ class Reader {
     return !is(DFU_XML_END, element);
   }
 
-  // <a/> comes as the start of an element "a/", which has no end.
+  // Returns whether the current element is empty, like <a/>. The parser reports it as the start of
+  // an element "a/" that has no end.
   bool isClosed() const { return std::string_view(text()).ends_with('/'); }
 
   bool isEmpty(const char* element) const {
     return xml_->token.type == DFU_XML_START && text() == std::string(element) + "/";
   }
 
-  // Up to the end tag of the element whose start tag was read last.
+  // Skips everything up to the end tag of the element whose start tag was read last.
   bool skipElement() {
     if (isClosed()) return true;
     std::vector<int32_t> open = {xml_->token.id};
@@ -327,7 +331,8 @@ class Reader {
       }
     }
     const auto count = static_cast<size_t>(component->idCount);
-    if (std::has_single_bit(count) || count == 0) {  // the room is used up, and doubles
+    // The arrays are full, so their size is doubled.
+    if (std::has_single_bit(count) || count == 0) {
       const size_t room = std::max<size_t>(2 * count, 1);
       component->ids = static_cast<char**>(dpgRealloc(component->ids, room * sizeof(char*)));
       component->states =
@@ -359,7 +364,8 @@ class Reader {
     return whole_;
   }
 
-  // `location` may be null; `shown` gets the name without a password.
+  // Reads the element <src> or <dst>. `shown` receives the name without its password. `location`
+  // may be null.
   bool readPlace(char** location, char** shown, int32_t element) {
     while (nextWithin(element)) {
       if (!(isStart(LOCATION) ? readLocation(location, shown) : skipUnexpected(element)))

@@ -11,7 +11,8 @@
 
 namespace {
 
-// `item` leaves the list that begins at `*first`. False when it isn't in there.
+// Removes `item` from the list that begins at `*first`. Returns false if the list doesn't contain
+// it.
 template <class T>
 bool unlink(T** first, T* item) {
   while (*first && *first != item) first = &(*first)->next;
@@ -168,7 +169,7 @@ int iddplComponentVisitComponents(ddplFile* file, ddplComponent* first, ddplVisi
   if (!visitor) return -1;
   ddplComponent* next = nullptr;
   for (ddplComponent* place = first; place; place = next) {
-    next = place->next;  // the visitor may take the component away
+    next = place->next;  // the visitor may remove the component
     ddplComponent* component = takeReplacements && place->replacement ? place->replacement : place;
     dpgMonitor(ddplModule, DDPL_MONITOR_DETAILS, "iddplComponentVisitComponents called [%s]\n",
                component->source ? component->source : "<UNNAMED>");

@@ -1,4 +1,4 @@
-// The components of a description, what they ask for, and walks through them.
+// The components of a description, what they ask for, and functions that visit them.
 #pragma once
 
 #include <cstdint>
@@ -60,28 +60,30 @@ struct ddplParameter {
 struct ddplComponent {
   ddplComponent* next;
   ddplComponent* parent;
-  ddplComponent* replacement;  // of the kind DDPL_REPLACE; stands for this one in the result
+  ddplComponent* replacement;  // of the kind DDPL_REPLACE; replaces this one in the result
   ddplComponent* children;     // of all kinds, in the order of the file
-  ddplComponent* lastChild;    // null when nobody knows
+  ddplComponent* lastChild;    // null if unknown
   ddplParameter* parameters;
   ddplKind kind;
   uint32_t actions;  // DDPL_ACTION_...
   int32_t idCount;
-  char** ids;         // of its uses in the parent
-  ddplState* states;  // of each id
-  char* location;     // for the host alone: it may hold a password
-  char* source;       // `location` as people may see it
-  char* destination;  // from outside, like all texts here: only its last part can name a file
+  char** ids;         // ids of its occurrences in the parent
+  ddplState* states;  // state of each id
+  char* location;     // only for the host, as it may contain a password
+  char* source;       // `location` without the password
+  char* destination;  // comes from outside: use only its last part as a file name
   char* generatorInfo;
-  char* fullPath;  // the conversion's own, freed with the component
-  void* client;    // the conversion's own
+  char* fullPath;  // for the conversion's own use, freed with the component
+  void* client;    // for the conversion's own use
 };
 
 // ---- Components
 
-void ddplComponentAddChild(ddplComponent* parent, ddplComponent* child);  // leaves its place
+// Adds `child` at the end and removes it from its former place.
+void ddplComponentAddChild(ddplComponent* parent, ddplComponent* child);
 void ddplComponentUnlink(ddplComponent* component);
-void ddplComponentDelete(ddplFile* file, ddplComponent* component);  // with all below it
+// Deletes a component and everything below it.
+void ddplComponentDelete(ddplFile* file, ddplComponent* component);
 bool ddplComponentHasDrawing(const ddplComponent* component);
 bool ddplComponentHasReference(const ddplComponent* component);
 void ddplComponentDump(const ddplComponent* component, int32_t indent);
@@ -89,36 +91,38 @@ void ddplComponentDump(const ddplComponent* component, int32_t indent);
 // ---- Parameters
 
 ddplParameter* ddplParameterCreate();
-ddplParameter* ddplParameterCopy(const ddplParameter* parameter);  // name, type and value
+ddplParameter* ddplParameterCopy(const ddplParameter* parameter);  // copies name, type and value
 void ddplParameterDelete(ddplParameter* parameter);
 void ddplParameterUnlink(ddplParameter* parameter);
 void ddplComponentAddParameter(ddplComponent* component, ddplParameter* parameter);
-int ddplParameterCmp(const ddplParameter* a, const ddplParameter* b);  // 0: equal, also in value
+// Returns 0 if names, types and values are equal.
+int ddplParameterCmp(const ddplParameter* a, const ddplParameter* b);
 void ddplParameterDump(const ddplParameter* parameter, int32_t indent);
 
-// ---- Walks
+// ---- Visits
 //
-// A visitor returns 1 to go on. Anything else ends the walk and is its result; a complete walk
-// gives 1, one without a visitor -1. Components of all kinds are visited, before or after what is
-// below them. A component that has a replacement is left out for it, but not in the "Src" walks.
+// A visitor returns 1 to continue. Any other value ends the walk and becomes its result. A complete
+// walk returns 1, a walk without a visitor -1. Components of all kinds are visited, before or after
+// everything below them. If a component has a replacement, only that is visited, except in the
+// "Src" functions, which ignore replacements.
 
 using ddplVisitor = int (*)(ddplFile* file, ddplComponent* component, void* data);
 
 int iddplComponentVisitComponents(ddplFile* file, ddplComponent* first, ddplVisitor visitor,
                                   bool beforeChildren, bool takeReplacements, void* data);
 
-// Everything below the root.
+// These functions visit everything below the root.
 int ddplFileVisitComponents(ddplFile* file, ddplVisitor visitor, bool beforeChildren, void* data);
 int ddplFileVisitSrcComponents(ddplFile* file, ddplVisitor visitor, bool beforeChildren,
                                void* data);
 
-// Everything below a component.
+// These functions visit everything below a component.
 int ddplComponentVisitDstComponents(ddplFile* file, ddplComponent* component, ddplVisitor visitor,
                                     bool beforeChildren, void* data);
 int ddplComponentVisitSrcComponents(ddplFile* file, ddplComponent* component, ddplVisitor visitor,
                                     bool beforeChildren, void* data);
 
-// Its own drawings or references.
+// These functions visit only the component's own drawings or references.
 int ddplComponentVisitDrawings(ddplFile* file, ddplComponent* component, ddplVisitor visitor,
                                void* data);
 int ddplComponentVisitReferences(ddplFile* file, ddplComponent* component, ddplVisitor visitor,

@@ -47,7 +47,7 @@ std::array<char**, 7> textsOf(dvconCommand* command) {
           &command->form,   &command->outputName, &command->outputDirectory};
 }
 
-// What makes two requests the same: all texts and `nested`.
+// Returns a key that is the same for equal requests. It consists of all texts and `nested`.
 std::string keyOf(dvconCommand* command) {
   std::string key = command->nested ? "1" : "0";
   for (char** text : textsOf(command)) {
@@ -57,7 +57,7 @@ std::string keyOf(dvconCommand* command) {
   return key;
 }
 
-// Right behind `place`, when the entry stands further back.
+// Moves an entry to the place right after `place`, if it is further back in the list.
 void moveUp(dvconQueue* queue, dvconCommand* place, dvconCommand* entry) {
   dvconCommand* before = place;
   while (before && before->next != entry) before = before->next;
@@ -67,7 +67,8 @@ void moveUp(dvconQueue* queue, dvconCommand* place, dvconCommand* entry) {
   putBehind(place, entry);
 }
 
-// Whether a structure file defines the model of a request or of another file's record.
+// Returns whether a structure file defines the model of a request, or that of a source record in
+// another file.
 template <class Model>
 bool hasModel(dvfFile* file, const Model* model, const char* path) {
   return dvfFileFindSource(file, DVF_SOURCE_MODEL, path, model->workspace, model->part, model->form,

@@ -1,8 +1,10 @@
-// Requests: one for each model to convert, and below it those that its conversion asks for.
+// Requests: one for each model to convert. Models that a conversion asks for become requests below
+// it.
 //
-// They form a tree. Requests from the command line and the parent process hang below the root,
-// which is no request itself. A request that is `nested` adds to the structure file of the nearest
-// request above it that isn't. Getting and completing them: request.h.
+// Requests form a tree. Those from the command line and from the parent process are children of the
+// root, which is no request itself. A `nested` request adds to the structure file of the nearest
+// request above it that isn't nested. Functions that receive and complete requests are in
+// request.h.
 #pragma once
 
 #include <cstdint>
@@ -14,9 +16,10 @@ struct dvconQueue;
 struct dvconCommand {
   dvconCommand* next;
   dvconCommand* children;  // run after this one
-  dvconQueue* queue;       // finds them: a list may have 100,000
+  dvconQueue* queue;       // index of the children, since there may be 100,000
   dvconCommand* parent;
-  dvfFile* structureFile;  // owned while the request runs; of a nested one it is that of its owner
+  // Owned while the request runs. A nested request has that of its owner.
+  dvfFile* structureFile;
   char* recipe;
   char* file;
   char* workspace;  // may hold ":passwd:" and a password: print it through dpgPasswordMask only
@@ -24,34 +27,36 @@ struct dvconCommand {
   char* form;
   char* outputName;
   char* outputDirectory;
-  int32_t level;  // of the model in its assembly, from 1
+  int32_t level;  // level of the model in its assembly, from 1
   bool nested;
 };
 
-// Adds a request to the list of `command`, unless it is there already or deeper than the job goes.
-// Null texts take the defaults of the run. It goes behind `insertAfter` when that is in the list,
-// else to the end.
+// Adds a request to the children of `command`, unless it exists already or its level is deeper than
+// the job goes. Null texts are replaced by the defaults of the run. The new request follows
+// `insertAfter` if that is in the list, else it goes to the end.
 void dvconCommandFileAdd(dvconCommand* command, const char* recipe, const char* file,
                          const char* workspace, const char* part, const char* form,
                          const char* outputName, const char* outputDirectory, int32_t level,
                          bool nested, const dvconCommand* insertAfter);
 
-// Adds what the model-file records of the command's structure file ask for: models that become
-// outputs of their own, and textures.
+// Adds requests for the models and textures in the source records of the command's structure file:
+// for models that become separate outputs, and for textures.
 void dvconCommandFilesCollect(dvconCommand* command);
 
-// Drops the requests right behind the nested one at work whose models are in the structure file by
-// now: other models brought them along.
+// Removes the requests after the current nested one, as long as their models are already in the
+// structure file, because other models have brought them along.
 void dvconCommandSkipConverted();
 
-// Frees a whole list with everything below it. Structure files are left alone.
+// Frees a whole list with everything below it, but no structure files.
 void dvconCommandListFree(dvconCommand* first);
 
-// ---- The request at work
+// ---- The current request
 
-int32_t dvconCommandsWaitingGet();  // from the command line, not begun yet
-bool dvconCommandIsTopLevel();      // it came from the command line or the parent process
-dvfFile* dvconCommandGetTop();      // the structure file that a nested request adds to, else null
-dvfFile* dvconFileCacheGet();       // the structure file of the top-level request above it
+int32_t dvconCommandsWaitingGet();  // from the command line, not started yet
+bool dvconCommandIsTopLevel();      // from the command line or the parent process
+// The structure file to which a nested request adds, else null.
+dvfFile* dvconCommandGetTop();
+// The structure file of the top-level request above the current one.
+dvfFile* dvconFileCacheGet();
 int32_t dvconLevelGet();
 void dvconLevelSet(int32_t level);

@@ -39,7 +39,7 @@ TEST_F(Commands, AModelIsListedOnceAtItsLowestLevel) {
   add(&dvconRoot, "b", 1);
   add(&dvconRoot, "a", 2);
   add(&dvconRoot, "a", 4);
-  add(&dvconRoot, "a", 4, true);  // another kind of request
+  add(&dvconRoot, "a", 4, true);  // counts as a different request
   EXPECT_EQ(files(&dvconRoot), "a2 b1 a*4 ");
 }
 
@@ -51,7 +51,7 @@ TEST_F(Commands, NewRequestsRunRightAfterTheOneThatAsked) {
   add(&dvconRoot, "d", 2, false, asking);
   EXPECT_EQ(files(&dvconRoot), "a1 d1 x2 b1 c1 ");
   add(&dvconRoot, "d", 2, false, asking);
-  add(&dvconRoot, "a", 2, false, asking->next);  // stands in front already
+  add(&dvconRoot, "a", 2, false, asking->next);  // precedes the asking request already
   add(&dvconRoot, "e");
   EXPECT_EQ(files(&dvconRoot), "a1 d1 x2 b1 c1 e1 ");
 }
@@ -94,7 +94,7 @@ TEST_F(Commands, AStructureFileAsksForItsSeparateModels) {
     part.path = partName;
     part.level = 1;
     part.next = &texture;
-    self.kind = DVF_SOURCE_SEPARATE;  // the asking model itself: never asked for again
+    self.kind = DVF_SOURCE_SEPARATE;  // the asking model itself, which must not be requested again
     self.path = ownName;
     self.next = &part;
     dvfFile file = {};

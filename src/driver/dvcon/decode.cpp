@@ -1,5 +1,5 @@
-// The '@' escapes of requests: "@_" a blank, "@@" an '@', '@' and two letters H to W a character up
-// to 255, '@' and four hexadecimal digits any other.
+// Decodes the '@' escapes in requests: "@_" is a blank and "@@" an '@'. '@' and two letters from H
+// to W are a character up to 255, '@' and four hexadecimal digits any other character.
 
 #include <cassert>
 #include <cstring>
@@ -20,7 +20,8 @@ int hexDigit(char digit) {
 
 int letterDigit(char digit) { return digit >= 'H' && digit <= 'W' ? digit - 'H' : -1; }
 
-// The character of the escape at `position`, where an '@' stands. Its length; 0 when it is none.
+// Reads the escape at `position`, where there is an '@'. Returns its length, or 0 if it is no
+// escape.
 size_t readEscape(const std::string& text, size_t position, char16_t* character) {
   const auto digits = [&](size_t count, int (*value)(char)) {
     int code = 0;
@@ -36,8 +37,8 @@ size_t readEscape(const std::string& text, size_t position, char16_t* character)
   return digits(4, hexDigit) ? 5 : 0;
 }
 
-// In the system's character set; "" for one that it lacks. The second half of a pair adds to
-// `length`.
+// Returns a character in the system's character set, or "" if that lacks the character. For the
+// first half of a surrogate pair, the second half is read too, and its length is added to `length`.
 std::string encodeEscape(const std::string& text, size_t position, char16_t character,
                          size_t* length) {
   char16_t second = 0;
@@ -87,7 +88,7 @@ std::string dvconDecoded(const std::string& text, bool report) {
 
 void dvconStringDecode(char* text) {
   const std::string decoded = dvconDecoded(text);
-  // Every escape is at least as long as what it stands for.
+  // Every escape is at least as long as the character that it stands for, so the text fits.
   assert(decoded.size() <= strlen(text));
   strcpy(text, decoded.c_str());
 }

@@ -46,7 +46,7 @@ void forgetTextures() {
   dvconTextures.children = nullptr;
 }
 
-// The job goes on without a picture that fails.
+// Converts the textures of the job. If a picture fails, the job continues without it.
 void convertTextures(dvfFile* file) {
   for (const dvconCommand* texture = dvconTextures.children; texture; texture = texture->next) {
     dvconTextureConv(file, texture->file, texture->outputName);
@@ -54,8 +54,8 @@ void convertTextures(dvfFile* file) {
   forgetTextures();
 }
 
-// Those that the command line names travel with the output, but never replace anything. False when
-// one is missing (reported).
+// Copies the files that the command line names beside the output, but never replaces existing
+// files. Returns false after an error if one is missing.
 bool copyAdditionalFiles(dvfFile* file) {
   const std::vector<std::string>& sources = dvconRunState.additionalFiles;
   return std::all_of(sources.begin(), sources.end(), [file](const std::string& source) {
@@ -68,7 +68,7 @@ bool copyAdditionalFiles(dvfFile* file) {
 bool writeOutput(dvfFile* file, bool isWhole) {
   convertTextures(file);
   if (!copyAdditionalFiles(file)) return false;
-  // They describe the product, not its parts.
+  // Component files describe the whole product, so they aren't applied to its parts.
   if (isWhole && !dvconComponentFilesApply(file)) return false;
   if ((file->outputFlags & DVF_OUTPUT_SOURCE) && file->sourceOutputPath &&
       !dvconSourceArchiveCreate(file)) {
@@ -78,7 +78,8 @@ bool writeOutput(dvfFile* file, bool isWhole) {
   return dvfFileGenerateOutput(file) == 1 && !dpgErrors.jobFailed;
 }
 
-// Puts the files of the whole job into place. What the parent is told must be there.
+// Moves the files of the whole job into place. Returns false after an error, also if the main
+// output is missing, since the parent process is told its name.
 bool moveOutput(dvfFile* file) {
   std::string main = dvconRunState.outputFile;
   if (!dvfFileMoveOutputs(file, &main)) return false;
@@ -102,7 +103,7 @@ bool runProcess(const dvfFile* file, const drcpKey& key) {
   return true;
 }
 
-// What happens to files that are complete and in their place.
+// Processes the output files further, once they are complete and in their place.
 bool workOnOutput(const dvfFile* file) {
   if (dvconRunState.outputFile.empty()) return true;
   const bool processed = runProcess(file, "externalProcessPost");
@@ -117,7 +118,7 @@ bool packOutput(dvfFile* file) {
   const dpgOwned<char> package(
       dpgFileNameBuild(file->packageDirectory, name, external ? "zip" : "ksz"));
   const std::string folder = dvfFileFolderHold(file, dvfFileOutputPath(file, nullptr, nullptr));
-  if (plat::Find(folder + "*").empty()) return true;  // there are only the models, in an archive
+  if (plat::Find(folder + "*").empty()) return true;  // only an archive with the models was made
   const std::string started = dvfFileStartOutput(file, DVF_OUTPUT_FILE_PACKAGE, package.get());
   std::string main;
   if (started.empty() || dfuZipCreate(folder.c_str(), started.c_str()) != 0 ||
@@ -135,14 +136,15 @@ void replaceInRequests(const dvfFile* file, dvfFile* with) {
   }
 }
 
-// Frees the file, which requests still name.
+// Frees a structure file and removes it from the requests that refer to it.
 void deleteStructureFile(dvfFile* file) {
   if (!file) return;
   replaceInRequests(file, nullptr);
   dvfFileDelete(file);
 }
 
-// Puts the product as a single shape in place of the file.
+// Replaces the structure file by a copy in which the whole product is a single shape. Returns false
+// after an error.
 bool condense(dvfFile** file) {
   const dvfFile* whole = *file;
   dvfFile* condensed = dvfFileCopyCollapsed(*file, true);
@@ -155,7 +157,8 @@ bool condense(dvfFile** file) {
   return true;
 }
 
-// Drops what a failed job still had to do. The top-level request becomes the current one.
+// Drops the requests that a failed job hasn't finished. The top-level request becomes the current
+// one.
 void unwindCommands(const dvfFile* file) {
   while (dvconCurrent != &dvconRoot && !dvconCommandIsTopLevel()) {
     dvconCommandLeave();
@@ -165,8 +168,9 @@ void unwindCommands(const dvfFile* file) {
   }
 }
 
-// The folder with the models that this job gathered. One that was there before it stays. A job that has
-// failed without a structure file has no folder left that the recipe wants to go.
+// Removes the folder with the models that this job has collected, if the recipe wants that. A
+// folder that existed before the job is kept. If a job fails without a structure file, its folder
+// has been removed already.
 void cleanUp(const dvfFile* file, bool succeeded) {
   if (!file->sourceOutputPath || !file->sourceOutputPathMade) return;
   enum { REMOVE_AFTER_SUCCESS = 1, REMOVE_AFTER_FAILURE = 2 };
@@ -176,11 +180,12 @@ void cleanUp(const dvfFile* file, bool succeeded) {
   if (remove & (succeeded ? REMOVE_AFTER_SUCCESS : REMOVE_AFTER_FAILURE)) {
     dpgDirectoryRemoveTree(file->sourceOutputPath);
   }
-  // It stays, or it is gone and another job may give a folder of its own the same name.
+  // The job no longer owns the folder: it is kept, or it was removed and another job may use its
+  // name.
   dvfFileFolderDisown(file, file->sourceOutputPath.get());
 }
 
-// The temporary folder into which the data management has brought the models of a package.
+// Removes the temporary folder into which the data management has copied the models of a package.
 void removeSyncFolder() {
   if (!std::exchange(dvconRunState.packageSyncDirectoryMade, false)) return;
   dpgDirectoryRemoveTree(dvconRunState.packageSyncDirectory.c_str());
@@ -192,8 +197,8 @@ void restartIfAsked() {
   dpgErrors.pendingAction = DPG_ABORT_EXIT;
 }
 
-// The end of a top-level request. The answer goes out before the callback closes the models: a host
-// that dies of that has done its job. False when the callback wants to stop.
+// Completes a top-level request. The answer is sent before `complete` closes the models, so a host
+// that crashes there has still done its job. Returns false if `complete` wants to stop the run.
 bool completeJob(bool succeeded, dvconCompleteFunction complete) {
   dvconFileSyncClose();
   restartIfAsked();
@@ -212,7 +217,7 @@ bool completeJob(bool succeeded, dvconCompleteFunction complete) {
 
 int dvconJobFinish(int status, dvfFile* structureFile, dvconCompleteFunction complete,
                    bool nested) {
-  // The parts of a job are written one by one, and come into place together.
+  // The parts of a job are written one by one, but moved into place together.
   const bool isWhole = nested || dvconCommandIsTopLevel();
   const auto finish = [&] {
     const bool isSingle = structureFile->outputFlags & DVF_OUTPUT_SINGLE_SHAPE;

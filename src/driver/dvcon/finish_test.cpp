@@ -1,4 +1,5 @@
-// Whole jobs with structure files of their own, the model and its writers being stand-ins.
+// Runs whole jobs with real structure files. Functions of the test replace the model and its
+// writers.
 
 #include "driver/dvcon/finish.h"
 
@@ -23,9 +24,10 @@
 
 namespace {
 
-std::string steps;       // what happened, in order
-std::string components;  // of the product
-int answered;            // jobs, before the models of the last one were closed
+std::string steps;       // what happened, in this order
+std::string components;  // names of the product's components
+// Number of jobs that were answered before the last job's models were closed.
+int answered;
 dvconUpdatedFiles packageExport;
 
 int convert(const char* recipe, const char* file, const char* workspace, const char* part,
@@ -49,7 +51,7 @@ int convert(const char* recipe, const char* file, const char* workspace, const c
   return 0;
 }
 
-// Writes "good.kss" and "good.ol"; any other name is a fault.
+// Writes NAME.kss and NAME.ol. Some names make it fail.
 int writeStructure(dvfFile* file) {
   const std::string name(file->outputName);
   steps += "write " + name + ", ";
@@ -83,7 +85,7 @@ class Finish : public testing::Test {
   }
   void TearDown() override { dvconReset(); }
 
-  // Failed jobs among models of these names, -1 when nothing ran.
+  // Converts models with these names. Returns the number of failed jobs, or -1 if nothing was run.
   int run(const std::vector<std::string>& models, const std::vector<std::string>& options = {}) {
     std::vector<std::string> arguments = {"-vl" + testHome.path + "log", "-vc",
                                           "-p" + testHome.path + "out"};
@@ -105,7 +107,7 @@ class Finish : public testing::Test {
     return all;
   }
 
-  // Of an archive.
+  // Unpacks an archive and returns the names of its files.
   static std::string contents(const std::string& archive) {
     const std::string unpacked = testHome.path + "unpacked/";
     std::filesystem::remove_all(unpacked);
@@ -125,7 +127,7 @@ TEST_F(Finish, AFailedJobIsCountedAndTheNextOneRuns) {
   EXPECT_FALSE(dpgErrors.jobFailed);
 }
 
-// The host may die while it closes them.
+// The answer must come first, because the host may crash while it closes the models.
 TEST_F(Finish, TheAnswerComesBeforeTheModelsGo) {
   EXPECT_EQ(run({"good", "broken"}), 1);
   EXPECT_EQ(answered, 2);
@@ -158,7 +160,8 @@ TEST_F(Finish, TheOutputNameBelongsToTheOneFile) {
   EXPECT_EQ(steps, "write other, close, ");
 }
 
-// The last word decides, and without one how the program ended.
+// The last line that a program prints decides about success. Without such a line, its exit status
+// counts.
 TEST_F(Finish, ProgramsWorkOnTheOutput) {
   const struct {
     const char* name;
@@ -188,7 +191,7 @@ TEST_F(Finish, ProgramsWorkOnTheOutput) {
 
 TEST_F(Finish, APackageTakesTheFilesAlong) {
   const std::string note = testHome.write("notes/note.txt", "For you");
-  // It sees the files before they are packed.
+  // The program processes the files before they are packed.
   const std::string program =
       testHome.writeProgram("stamp", R"x(echo seen >"$(dirname "$1")/stamp")x");
   testHome.writeRecipe(settings_ + "adapter/outputKsz=1\nadapter/externalProcessFinal=" + program +
@@ -202,8 +205,8 @@ TEST_F(Finish, TheSourcesTravelInAnArchive) {
   const std::string gathered = testHome.path + "gathered";
   const struct {
     const char* name;
-    const char* list;     // of a package export
-    const char* archive;  // what is in it
+    const char* list;     // content of "pkgsync" for a package export
+    const char* archive;  // files in the archive
     const char* setting;
     const char* left;
   } cases[] = {
@@ -238,7 +241,7 @@ TEST_F(Finish, TheSourcesTravelInAnArchive) {
             "</SynchedContents>\n");
 }
 
-// The model can't be converted after its sources have been gathered.
+// The conversion fails after the source files were collected.
 TEST_F(Finish, AFailedJobLeavesNoSourcesThatTheRecipeWantsToGo) {
   const std::string gathered = testHome.path + "gathered";
   for (const int remove : {0, 1, 2, 3}) {
@@ -252,7 +255,7 @@ TEST_F(Finish, AFailedJobLeavesNoSourcesThatTheRecipeWantsToGo) {
   }
 }
 
-// Also when it comes while the job is at work.
+// A file that appears in the output folder during the job isn't touched either.
 TEST_F(Finish, AnArchivedJobTouchesNobodyElsesFiles) {
   testHome.write("sent/job.paj", R"(<publish><input filename="good.prt" /></publish>)");
   testHome.write("sent/good.prt", "{}");
@@ -271,7 +274,8 @@ TEST_F(Finish, AnArchivedJobTouchesNobodyElsesFiles) {
   EXPECT_EQ(contents("out/output.zip"), "good.kss good.ol ");
 }
 
-// Two of them differ by name alone; the third comes from the installation's program.
+// The job file asks for three versions. Two differ only in their names; the installation's program
+// makes the third.
 TEST_F(Finish, AJobFileAsksForMoreVersionsOfTheShapes) {
   testHome.writeProgram("bin/kssoptimize", R"x([ "$1 $3" = "-p -r" ] && echo noise >"$2/run1.log"
 cp "$(dirname "$5")/kstel_kssoptimize_overlay.rcp" "$2/fine.ol")x");
@@ -298,7 +302,7 @@ cp "$(dirname "$5")/kstel_kssoptimize_overlay.rcp" "$2/fine.ol")x");
             "adapter/lod=fine\n");
 }
 
-// What was asked for and isn't there must not pass for a success.
+// A job must fail if something that it was asked for is missing.
 TEST_F(Finish, WhatIsMissingFailsTheJob) {
   testHome.write("good.prt", "{}");
   testHome.write("cut.xml", "<kss_properties><comp>");

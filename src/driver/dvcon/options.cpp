@@ -25,14 +25,15 @@ enum OptionCode : int32_t { OPTION_HELP = 1, OPTION_OUTPUT_NAME = 27, OPTION_OUT
 int fileCount;
 char** fileList;
 
-// The line to the parent that the options ask for.
+// The connection to the parent process that the options ask for.
 struct Channel {
   int32_t kind = DVCON_CHANNEL_NONE;
   std::string host;
   std::string port;
 };
 
-// File names of the command line come in UTF-8. What the system's set can't hold stays as it is.
+// Converts a file name of the command line from UTF-8 to the system's character set. A name that
+// this set can't represent is returned unchanged.
 std::string fileNameFrom(const char* utf8) {
   const std::string name = dpgStringUtf8ToSystem(utf8);
   return strcmp(dpgStringSystemToUtf8(name.c_str()), utf8) == 0 ? name : utf8;
@@ -44,7 +45,7 @@ void changeLevel(int32_t* level, const char* number) {
   *level = number ? atoi(number) : *level + 1;
 }
 
-// Below 0: no limit.
+// Sets how many levels of an assembly are converted. A negative number means no limit.
 void setDepth(const char* number) {
   dvconRunState.startDepth = dvconRunState.depth = atoi(number);
   if (dvconRunState.depth != 0) return;
@@ -76,13 +77,14 @@ void setOutputName(const char* text) {
   dvconRunState.outputName = name;
 }
 
-// The job file may follow in the same argument, or among the files.
+// The files of the command line are job files from now on. One of them may follow in the same
+// argument.
 void takeJobFiles(const char* joined) {
   dvconRunState.jobFiles = true;
   if (joined) dpgArgsAddFile(std::string(joined).data(), &fileList, &fileCount);
 }
 
-// What an option does with its values; null for one that isn't used any more.
+// Applies the values of an option. Null for an option that is no longer used.
 using Effect = void (*)(const char* first, const char* second, Channel* channel);
 
 struct Option {
@@ -95,7 +97,7 @@ struct Option {
   []([[maybe_unused]] const char* a, [[maybe_unused]] const char* b, \
      [[maybe_unused]] Channel* channel) { __VA_ARGS__; }
 
-// The first name that begins an argument wins.
+// If several names match the start of an argument, the first one counts.
 const Option builtInOptions[] = {
     {{"?", DPG_OPTION_FLAG, OPTION_HELP}, EFFECT(dvconUsage(false))},
     {{"h", DPG_OPTION_FLAG, OPTION_HELP}, EFFECT(dvconUsage(false))},
@@ -143,7 +145,7 @@ const Option builtInOptions[] = {
 
 std::vector<dpgOption> options;  // ends with a terminating entry
 
-// False for an option that nobody knows.
+// Applies an option. Returns false if it is unknown.
 bool applyOption(int32_t code, const char* first, const char* second, Channel* channel) {
   const bool namesOutput = code == OPTION_OUTPUT_NAME || code == OPTION_OUTPUT_PATH;
   if (namesOutput && (dvconFlagsGet() & 0xF) == 0) code = OPTION_HELP;
@@ -153,14 +155,14 @@ bool applyOption(int32_t code, const char* first, const char* second, Channel* c
     return true;
   }
   if (code != DVCON_OPTION_FILTER && code != DVCON_OPTION_INPUT) return false;
-  // The working folder changes while models are loaded.
+  // The full name is stored, because the current folder changes while models are loaded.
   const dpgOwned<char> path(dpgFileNameCorrect(fileNameFrom(first).c_str()));
   dvconRun& run = dvconRunState;
   (code == DVCON_OPTION_FILTER ? run.filterFile : run.inputFile) = path.get();
   return true;
 }
 
-// In place of files on the command line.
+// Reads the models from the input file, if the command line names no files.
 void dvconInputXmlFileListRead() {
   const char* path = dvconRunState.inputFile.c_str();
   if (fileCount > 0 || !*path) return;

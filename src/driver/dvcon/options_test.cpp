@@ -24,7 +24,7 @@ class Options : public testing::Test {
     dpgMessage = dpgMessageSettings();
   }
 
-  // The number of files among the arguments.
+  // Returns the number of files among the arguments.
   int parse(const std::vector<std::string>& arguments, char*** files) {
     return runWith(arguments, [=](int count, char** values) {
       return dvconArgumentsParse(count, values, false, files);
@@ -49,7 +49,7 @@ TEST_F(Options, SetTheRun) {
   EXPECT_STREQ(dvconRecipeNameGet(), "my");
   EXPECT_STREQ(dvconOutputPathGet(), "/out");
 
-  dvconNameCaseSet(DVF_ORIENTATION_STANDARD);  // the only one that has a recipe here
+  dvconNameCaseSet(DVF_ORIENTATION_STANDARD);  // the only orientation that has a recipe here
   drcpFile* recipe = drcpFileOpen("tarn2ks", nullptr);
   ASSERT_NE(recipe, nullptr);
   EXPECT_EQ(drcpFileGetInteger(recipe->adapter, "outputSided", 0), 2);

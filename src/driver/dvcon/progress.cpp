@@ -9,14 +9,15 @@
 
 namespace {
 
-// Half of the interval, so that a late report still comes in time.
+// Returns the time of the next report. Half of the interval is used, so that a late report still
+// comes in time.
 int64_t nextReport() {
   return plat::TickMs() + static_cast<int64_t>(dvconRunState.progressInterval) * 500;
 }
 
 std::string timeLine() { return "$TIME$ " + std::to_string(dvconRunState.progressInterval); }
 
-// Lines of a child: the byte 1, a letter, the text.
+// Sends a line from a child to its parent process: the byte 1, a letter and the text.
 void childSend(char letter, const std::string& text) {
   const std::string line = std::string("\x01") + letter + text;
   dvconChildWrite(line.c_str(), static_cast<int>(line.size()));

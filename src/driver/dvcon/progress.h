@@ -1,7 +1,8 @@
-// Reports during a job: to the parent process when there is one, and to the console and the log.
+// Reports the progress of a job: to the parent process if there is one, and to the console and the
+// log.
 //
-// Long loops call dvconProgressUpdate, which costs next to nothing until a report is due. A parent
-// that hears nothing for its time-out takes the job for dead.
+// Long loops call dvconProgressUpdate, which is very fast until the next report is due. If a parent
+// process hears nothing within its time-out, it assumes that the job is dead.
 #pragma once
 
 #include <cstdint>
@@ -9,13 +10,14 @@
 void dvconProgressUpdate();
 void dvconProgressPercent(int32_t done, int32_t total);
 
-// Opens a progress line, "Loading top.asm : ", and chooses the time-out: DVF_STAGE_SHORT or
-// DVF_STAGE_LONG (structure/dvf/driver_hooks.h), anything else switches the reports off.
+// Starts a progress line, such as "Loading top.asm : ", and selects the time-out. `kind` is
+// DVF_STAGE_SHORT or DVF_STAGE_LONG (structure/dvf/driver_hooks.h); any other value switches the
+// reports off.
 void dvconStageReport(int32_t kind, const char* text);
-void dvconProgressComplete();  // ends it with "COMPLETE"
+void dvconProgressComplete();  // ends the line with "COMPLETE"
 
 void dvconMessageSend(const char* format, ...) __attribute__((format(printf, 1, 2)));
 
-// The file that the job answers with, and that the log names once it is there: the first one that is
-// given counts. Null forgets it.
+// Sets the main output file, which is the job's answer to the parent process and is printed in the
+// log when it is complete. Only the first name counts, until null clears it.
 void dvconOutputFileSet(const char* name);

@@ -17,17 +17,18 @@
 
 namespace {
 
-// How long a line may stand still before it counts as whole. Too short would cut the line of a slow
-// parent; the request of a parent that doesn't end its lines starts so much later.
+// A line without "\n" counts as complete if nothing follows it for this time. A shorter time would
+// cut the lines of a slow parent process. A longer time would delay the requests of one that never
+// sends "\n".
 constexpr int kUnendedLineMs = 1000;
-constexpr int kUnendedLastLineMs = 10000;  // of a parent that ended the lines before
-constexpr char kPadding[] = "<!>";         // some servers fill their packets with it
+constexpr int kUnendedLastLineMs = 10000;  // if the parent has ended its lines before
+constexpr char kPadding[] = "<!>";         // some servers fill up their packets with it
 
 struct LineBuffer {
   char bytes[1024];
   int position = 0;
   int count = 0;
-  bool parentEndsLines = false;  // it sent a "\n" before
+  bool parentEndsLines = false;  // it has sent a "\n" before
 };
 LineBuffer buffer;
 
@@ -36,16 +37,18 @@ void waitFor(int descriptor, short event) {
   poll(&ready, 1, -1);
 }
 
-// Whether a line without its end is all that the parent will send of it.
+// Returns whether a line without "\n" is complete, so that the parent process won't send any more
+// of it.
 bool isWhole(std::string_view line) {
   if (line == "$EXIT$") return true;
   pollfd ready = {dvconRunState.input, POLLIN, 0};
   return poll(&ready, 1, buffer.parentEndsLines ? kUnendedLastLineMs : kUnendedLineMs) == 0;
 }
 
-int parentOutput = -1;  // what standard output was before libraries lost it
+int parentOutput = -1;  // the original standard output, while libraries print to standard error
 
-// What a library prints goes to the messages for people: the parent would take it for an answer.
+// Redirects standard output to standard error, because the parent process would take text that a
+// library prints for an answer.
 void keepPrintedTextFromParent() {
   fflush(stdout);
   parentOutput = fcntl(STDOUT_FILENO, F_DUPFD_CLOEXEC, STDERR_FILENO + 1);

@@ -1,8 +1,8 @@
-// The line to the parent process: standard input and output, or a socket.
+// The connection to the parent process: standard input and output, or a socket.
 //
 // A server sends "$RUN$", "$JOB$", "$SERVER$" and "$EXIT$" lines to a worker and reads "$DONE$",
-// "$ERROR$", "$TIME$" and "$MSG$" lines. A parent driver and its child use lines that begin with a
-// letter, the child's with the byte 1 before it. docs/worker.md describes the first.
+// "$ERROR$", "$TIME$" and "$MSG$" lines. docs/worker.md describes them. A parent driver and its
+// child use lines that begin with a letter; the child sends the byte 1 before it.
 #pragma once
 
 #include <cstddef>
@@ -16,34 +16,35 @@ enum dvconChannel : int32_t {
 };
 int32_t dvconCommsGet();
 
-// From now on standard input and output belong to the parent. What libraries print goes to standard
-// error until the line is closed.
+// Reserves standard input and output for the parent process. Text that libraries print then goes to
+// standard error, until the connection is closed.
 void dvconCommsPipeSet();
 void dvconCommsClose();
-void dvconSocketClose();  // pipes stay
+void dvconSocketClose();  // no effect on pipes
 
-// Bytes read; -1 when the parent is gone.
+// Reads bytes and returns their number, or -1 if the parent process is gone.
 int dvconChildRead(char* buffer, int size);
 
-// A line with its "\n", cut at `size` - 1 bytes; the length, or -1. A last line without "\n" is
-// taken only when nothing follows it for a while, and never when the parent closes the line.
+// Reads a line with its "\n", cut at `size` - 1 bytes, and returns its length, or -1 if the parent
+// process is gone. A last line without "\n" is only accepted if nothing follows it for a while.
 int dvconChildReadLine(char* buffer, int size);
 
-// All of it, or the process ends: nobody would hear of the result.
+// Writes all bytes. If that fails, the process ends, because nobody could receive the job's result.
 void dvconChildWrite(const char* bytes, int length);
 
-int dvconChildBytesAvailable();  // -1 when that can't be told
+int dvconChildBytesAvailable();  // returns -1 if unknown
 
-// 0, or -1 when no server listens.
+// Sends a message to the server. Returns 0, or -1 if there is no server.
 int dvconServerMessageSend(int length, const char* text);
 
-// The line "$MSG$ TEXT", when a server listens.
+// Sends the line "$MSG$ TEXT" to the server, if there is one.
 void dvconServerTell(const std::string& text);
 
-// From the "$SERVER$" line: DVF_SERVER_... (structure/dvf/driver_hooks.h), and a version that
-// decides about line ends. 0 until known.
+// Type and version of the server, from its "$SERVER$" line; 0 until known. The type is a
+// DVF_SERVER_... (structure/dvf/driver_hooks.h). The version decides how lines end.
 int32_t dvconServerTypeGet();
 int32_t dvconServerVersionGet();
 
-// The text for a log: "***" stands for what follows ":passwd:", also where that is escaped.
+// Returns a text for the log, with "***" in place of everything after ":passwd:". This mark is also
+// found if it is escaped.
 std::string dvconPasswordMask(const char* text, size_t length);

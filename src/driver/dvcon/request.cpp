@@ -42,12 +42,13 @@ void makeCurrent(dvconCommand* command) {
   dvconCurrent = command;
   if (!dvconCommandIsTopLevel()) return;
   dvconJobLogBegin();
-  // What an earlier job reported must not become the answer of this one.
+  // Errors of an earlier job must not be reported as the answer to this one.
   dpgErrorClearLast();
   if (command->file) dfuEarlierFilesRecover(command->file);
 }
 
-// False when there are no more requests. One that can't be used is answered and counts as read.
+// Reads a request from the parent process. Returns false if there are no more. If a request can't
+// be used, this is reported to the parent process, and the result is true.
 bool readRequest() {
   char *recipe, *file, *workspace, *part, *form, *outputName, *outputDirectory;
   const int result = dvconChildCommandRead(&recipe, &file, &workspace, &part, &form, &outputName,
@@ -60,7 +61,8 @@ bool readRequest() {
   return result != 0;
 }
 
-// Those that will become part of another one wait: components of theirs may come with later files.
+// Writes the shapes of a structure file. Shapes that will be merged into another one must wait,
+// because later files may still bring components for them.
 bool writeShapes(dvfFile* file) {
   bool areWritten = true;
   for (dvfAssembly* library = file->libraries; library; library = library->nextSibling) {
@@ -70,18 +72,18 @@ bool writeShapes(dvfFile* file) {
   return dvfFileFinishShapes(file) && areWritten;
 }
 
-// The structure file of a nested request becomes part of the one that asked for it.
+// Merges the structure file of a nested request into that of the request that asked for it.
 void mergeIntoOwner(dvfFile* file) {
   const dvconCommand* owner = dvconCurrent;
   while (owner->nested) owner = owner->parent;
-  assert(owner->structureFile);  // it asked for this one
+  assert(owner->structureFile);  // set, because its conversion has asked for this request
   dvfFileMerge(owner->structureFile, file);
   dvconCurrent->structureFile = owner->structureFile;
   dvconCommandSkipConverted();
 }
 
-// Finishes the current request and those above it whose requests are all done. False when the run
-// must stop.
+// Finishes the current request, and then each request above it that has no unfinished requests
+// left. Returns false if the run must stop.
 bool finishDone(dvconCompleteFunction complete) {
   while (dvconCurrent != &dvconRoot && !dvconCurrent->children) {
     dvfFile* file = dvconCurrent->structureFile;
@@ -95,7 +97,7 @@ bool finishDone(dvconCompleteFunction complete) {
 
 // ---- The answer to the parent
 
-// For tests of the parent's time-outs.
+// Waits for the time in KSTEL_COMPLETE_SLEEP. This is for tests of the parent's time-outs.
 void sleepBeforeAnswer() {
   static const double seconds = [] {
     const char* text = dpgGetenv("KSTEL_COMPLETE_SLEEP");
@@ -112,7 +114,7 @@ void sleepBeforeAnswer() {
   dvconProgressComplete();
 }
 
-// Servers that give names with a drive letter want them with backslashes.
+// Returns a file name as servers expect it: with backslashes if it begins with a drive letter.
 std::string nameForServer(std::string name) {
   if (name.size() > 2 && isalpha(static_cast<unsigned char>(name[0])) && name[1] == ':') {
     std::replace(name.begin(), name.end(), '/', '\\');
@@ -214,7 +216,7 @@ void dvconChildCompleteCommand(int status) {
   dvconJobValuesClear();
   run.hasLog = false;
   run.outputFile.clear();
-  run.attributeFile.clear();  // of the first job, however that ended
+  run.attributeFile.clear();  // only for the first job, even if that failed
   run.componentsApart.reset();
   run.filterFile.clear();
   run.gatheredSources.clear();

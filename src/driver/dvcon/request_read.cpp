@@ -1,10 +1,12 @@
-// Requests as the parent process sends them.
+// Reads requests as the parent process sends them.
 //
-//   server:  $SERVER$ KIND VERSION [$RUN$ ...]
-//            $RUN$ NAME TYPE [REPRESENTATION [- [LOCATION [OUTPUT]]]]
-//            $JOB$ FILE
-//            $EXIT$
-//   driver:  C, then lines F M N O P R W with a text each, then C; T, V and X for itself
+//   a server:         $SERVER$ KIND VERSION [$RUN$ ...]
+//                     $RUN$ NAME TYPE [REPRESENTATION [- [LOCATION [OUTPUT]]]]
+//                     $JOB$ FILE
+//                     $EXIT$
+//   a parent driver:  C, then the texts of the request in lines that begin with
+//                     F M N O P R or W, then C again
+//                     T (time-outs), V (verbosity), X (exit)
 
 #include <cstdlib>
 #include <cstring>
@@ -23,15 +25,15 @@
 namespace {
 
 constexpr int kLineBytes = 32768;            // room for every field of a request, with long paths
-constexpr int32_t kJobServerVersion = 1000;  // of servers that don't introduce themselves
+constexpr int32_t kJobServerVersion = 1000;  // for servers that send no "$SERVER$" line
 constexpr int32_t kRunServerVersion = 700;
 
 using Request = dvconRequestTexts;
 
 enum LineState { LINE_LOST, LINE_WHOLE, LINE_UNUSABLE };
 
-// A line without its "\n". One that is too long or holds a zero is skipped to its end and unusable:
-// cut short, it would name something else.
+// Reads a line and removes its "\n". A line that is too long or contains a zero byte is skipped to
+// its end and is unusable, because a part of it could name something else.
 LineState readLine(std::string* line) {
   char bytes[kLineBytes];
   const auto isCut = [&bytes](int length) {
@@ -46,9 +48,9 @@ LineState readLine(std::string* line) {
   return length < 0 ? LINE_LOST : LINE_UNUSABLE;
 }
 
-// The functions below that read a request answer like dvconChildCommandRead.
+// The functions below that read a request return the same values as dvconChildCommandRead.
 
-// Fails a request that never became a job. The parent gets the text of the last error.
+// Fails a request that can't become a job. The parent process receives the text of the last error.
 int refuse() {
   dvconChildCompleteCommand(-1);
   return -1;
@@ -58,7 +60,8 @@ int refuse() {
 
 void assumeServerVersion(int32_t version) {
   if (dvconRunState.serverVersion == 0) dvconRunState.serverVersion = version;
-  dvconJobLogBegin();  // the server is told its name
+  // The log must exist now, because the server is told its name.
+  dvconJobLogBegin();
   if (dvconRunState.serverVersion < DVCON_LINE_SERVER_VERSION) return;
   const char* log = dpgLogFileNameGet();
   const std::string line =
@@ -94,7 +97,7 @@ int readJob(const std::string& line, Request* request) {
 struct ObjectType {
   const char* word;
   const char* type;  // null: the word itself
-  bool nameIsWhole;  // with its extension, and no instance name in it
+  bool nameIsWhole;  // it has its extension and contains no instance name
   int32_t singleLevelMode;
 };
 const ObjectType objectTypes[] = {
@@ -112,7 +115,8 @@ int32_t fileTypeOf(const std::string& type) {
   return type == "drw" ? DVCON_FILE_DRAWING : DVCON_FILE_UNKNOWN;
 }
 
-// "INSTANCE<GENERIC>" and "<INSTANCE><GENERIC>" name an instance in the file of its generic.
+// Splits a name such as "INSTANCE<GENERIC>" or "<INSTANCE><GENERIC>", which means an instance in
+// the file of its generic model.
 void splitInstance(std::string* name, std::string* instance) {
   const size_t bracket = name->rfind('<');
   if (!name->ends_with('>') || bracket == std::string::npos) return;
@@ -296,7 +300,8 @@ int readFromDriver(Request* request) {
   }
 }
 
-// A worker may have to end after a number of requests, so that a fresh one takes its place.
+// Returns whether the worker must end now. The number of its requests can be limited, so that a new
+// process replaces it regularly.
 bool limitReached() {
   const int32_t limit = dvconRunState.exitCommandCount;
   if (limit <= 0 || dvconRunState.requestsRead < limit) return false;

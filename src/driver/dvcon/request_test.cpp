@@ -25,7 +25,7 @@ namespace {
 using testing::HasSubstr;
 using testing::StartsWith;
 
-// The driver's end of a line to a parent, with the test as the parent.
+// The driver's end of the connection to a parent process. The test plays the parent.
 class ParentLine : public testing::Test {
  protected:
   void SetUp() override {
@@ -57,7 +57,8 @@ class ParentLine : public testing::Test {
     return text;
   }
 
-  // "recipe|file|workspace|part|form|output name|output directory", or the result when it isn't 1.
+  // Returns "recipe|file|workspace|part|form|output name|output directory", or the result if it
+  // isn't 1.
   static std::string readRequest() {
     char* texts[7];
     const int result = dvconChildCommandRead(&texts[0], &texts[1], &texts[2], &texts[3], &texts[4],
@@ -135,8 +136,8 @@ TEST_F(ParentLine, EscapesBecomeCharacters) {
       {"@HJ", "\x02"},
       {"@00E9@VQ", "\xC3\xA9\xC3\xA9"},
       {"@D83D@DE00", "\xF0\x9F\x98\x80"},
-      {"@D83Dx", "@D83Dx"},    // half a pair
-      {"a@0000b", "a@0000b"},  // would end the text
+      {"@D83Dx", "@D83Dx"},    // half of a surrogate pair
+      {"a@0000b", "a@0000b"},  // a zero would end the text
       {"me@example", "me@example"},
       {"end@", "end@"},
   };
@@ -236,7 +237,7 @@ TEST_F(ParentLine, AnswersEndAsTheServerWantsThem) {
     int32_t version;
     int status;
     const char* file;
-    const char* error;  // reported before
+    const char* error;  // reported before the answer
     const char* answer;
   } cases[] = {
       {"new server", 800, 0, "/out/a.kss", nullptr, "$DONE$ /out/a.kss\n"},
@@ -291,12 +292,13 @@ TEST_F(ParentLine, PasswordsStayOutOfTheLog) {
   }
 }
 
-// ---- A worker in a process of its own
+// ---- A worker in a separate process
 
 int convertForTest(const char*, const char* file, const char*, const char*, const char*,
                    const char*, const char* outputDirectory, dvfFile**) {
   const std::string name = file;
-  printf("%s is read\n", file);  // as libraries do; a parent would take it for an answer
+  // Libraries print too, and a parent process would take such text for an answer.
+  printf("%s is read\n", file);
   fflush(stdout);
   if (name == "silent.prt") return 0;
   if (name == "broken.prt") {
@@ -312,7 +314,8 @@ class Worker : public testing::Test {
  protected:
   void SetUp() override { testHome.writeRecipe("adapter/serverVersion=1000\n"); }
 
-  // Runs the driver with these arguments and this input; its standard output, and its exit status.
+  // Runs the driver with these arguments and this input. Returns its standard output, and its exit
+  // status in `status`.
   std::string run(const std::vector<std::string>& arguments, const std::string& input,
                   int* status) {
     int in[2], out[2];

@@ -19,7 +19,8 @@
 
 namespace {
 
-// Takes the current request out of the list when it was the last one.
+// If the current request is the last one in its list, frees the list and makes its parent the
+// current request.
 void leaveLast() {
   if (!dvconCurrent->next) dvconCommandLeave();
 }

@@ -1,4 +1,5 @@
-// Runs of programs that do more with requests than to convert one after the other (start.h).
+// Runs of programs that do more than convert one request after the other, for which start.h is
+// enough.
 #pragma once
 
 #include "driver/dvcon/request.h"
@@ -8,35 +9,37 @@ struct dvfFile;
 
 // ---- One result of all requests
 
-// `convert` runs once, and its structure file is written. With option "o", or with several requests, it
-// gets no model and visits the requests itself. The number of failures, with those of visits; -1 when
-// nothing ran.
+// Calls `convert` once and writes its structure file. With option "o", or if there are several
+// requests, `convert` gets no model and must visit the requests itself (dvconJobsVisit). Returns
+// the number of failures, including those of visits, or -1 if nothing was run.
 int dvconMainSingle(int argumentCount, char** arguments, dvconConvertFunction convert,
                     dvconCompleteFunction complete);
 
-// Gives each request to `visit`, which answers 0 for a failure and -1 to stop. Whether one succeeded.
+// dvconJobsVisit calls `visit` for each request and returns whether any call succeeded. `visit`
+// returns 0 for a failure and -1 to stop.
 using dvconVisitFunction = int (*)(const char* recipe, const char* file, const char* workspace,
                                    const char* part, const char* form, const char* outputName,
                                    const char* outputDirectory);
 bool dvconJobsVisit(dvconVisitFunction visit);
 
-// Takes over the structure file of a visit. With `status` 1 the shape of its top component is written,
-// with 0 nothing. 0, or -1 for another status or when that fails (reported).
+// Completes a visit and takes ownership of its structure file. If `status` is 1, the shape of the
+// top component is written, if it is 0, nothing is written. Returns 0, or -1 for another status or
+// after an error.
 int dvconFileComplete(int status, dvfFile* structureFile, dvconCompleteFunction complete);
 
 // ---- Jobs of other kinds than conversions
 
-// Does what a job file says whose outermost element is "printconfig", or "ksc" for clashes. Other than 0
-// when the job is done.
+// Does a job whose file has the outermost element "printconfig", or "ksc" for clashes. Returns 0 if
+// the job failed.
 using dvconJobFunction = int (*)(const char* jobFile);
 
-// Takes over a "publish" job: reads the rest of the open job file, with the elements of jobs/words.h.
-// Other than 0 when the job is done. A callback that has called dvconJobFileInput leaves the conversion
-// to the driver.
+// Does a "publish" job: reads the rest of the open job file, whose elements are in jobs/words.h.
+// Returns 0 if the job failed. If the callback calls dvconJobFileInput, the driver does the
+// conversion.
 using dvconPublishFunction = int (*)(dvconXmlFile* jobFile);
 
-// The setters return the earlier callback, null without any. From the first one on, a server's "$JOB$"
-// is a request for the job file itself, not for the model in it.
+// Each setter returns the earlier callback, or null if there was none. As soon as one callback is
+// set, a server's "$JOB$" line requests the job file itself, not the model in it.
 dvconJobFunction dvconJobPrintCallbackSet(dvconJobFunction callback);
 dvconJobFunction dvconJobClashCallbackSet(dvconJobFunction callback);
 dvconPublishFunction dvconJobPublishCallbackSet(dvconPublishFunction callback);
@@ -44,5 +47,6 @@ dvconJobFunction dvconJobPrintCallbackGet();
 dvconJobFunction dvconJobClashCallbackGet();
 dvconPublishFunction dvconJobPublishCallbackGet();
 
-// Does the jobs that the command line or the parent names. The number of failures, -1 when nothing ran.
+// Does all jobs that the command line or the parent process names. Returns the number of failures,
+// or -1 if nothing was run.
 int dvconDoJob(int argumentCount, char** arguments, dvconCompleteFunction complete);

@@ -1,4 +1,4 @@
-// Programs that make one result of all requests, or do jobs of other kinds.
+// Tests programs that make one result of all requests, or do jobs that aren't conversions.
 
 #include "driver/dvcon/runs.h"
 
@@ -20,7 +20,7 @@
 
 namespace {
 
-std::string steps;  // what happened, in order
+std::string steps;  // what happened, in this order
 
 std::string nameOf(const char* path) {
   const std::string name = dpgEmptyIfNull(path);
@@ -39,7 +39,7 @@ int writeShape(dvfFile* file, dvfAssembly* node) {
   return 0;
 }
 
-// "bad.prt" fails.
+// Fails for "bad.prt".
 int visit(const char*, const char* file, const char*, const char*, const char*, const char*,
           const char*) {
   steps += nameOf(file) + " ";
@@ -60,7 +60,7 @@ int printJob(const char* file) {
   return nameOf(file) != "bad.paj";
 }
 
-// The options that the job file has.
+// Stores the options of the job file in `steps`.
 int publishJob(dvconXmlFile* jobFile) {
   std::vector<std::pair<std::string, std::string>> options;
   while (jobFile->next() > 0) {
@@ -156,7 +156,7 @@ TEST_F(Runs, JobsOfOtherKinds) {
   EXPECT_THAT(testHome.read("good.paj"), testing::HasSubstr("\"******\""));
   EXPECT_THAT(testHome.read("clash.paj"), testing::HasSubstr("s3cret")) << "it isn't ours";
 
-  // "publish" jobs, too, in a program that has a function for them.
+  // A program can have a function for "publish" jobs too.
   steps.clear();
   dvconReset();
   ASSERT_EQ(dvconJobPublishCallbackSet(publishJob), nullptr);
@@ -166,7 +166,7 @@ TEST_F(Runs, JobsOfOtherKinds) {
   EXPECT_EQ(steps, "sheet=2 complete ");
   ASSERT_EQ(dvconJobPublishCallbackSet(nullptr), publishJob);
 
-  // A program that converts does them on the way.
+  // A program that converts models does "publish" jobs itself.
   steps.clear();
   dvconReset();
   EXPECT_EQ(runDriver({"-j", good}, nullptr, nullptr), 0);

@@ -1,4 +1,4 @@
-// The worker's dealings with its server: connecting to it, and asking it for a new process.
+// Connects a worker to its server, and asks the server for a new process.
 
 #include <netdb.h>
 #include <netinet/tcp.h>
@@ -32,7 +32,7 @@ int dvconServerConnect(const char* host, int port) {
     close(channel);
     return dpgError(13002, 1, "Failed to connect to %s:%d (%d)\n", host, port, error);
   }
-  const int on = 1;  // the lines are short, and the server waits for them
+  const int on = 1;  // short lines are sent at once, since the server waits for them
   setsockopt(channel, IPPROTO_TCP, TCP_NODELAY, &on, sizeof on);
   dvconRunState.channel = DVCON_CHANNEL_SOCKET;
   dvconRunState.input = dvconRunState.output = channel;

@@ -1,4 +1,4 @@
-// A worker and its server: the connection, the request for a new process, and the signals.
+// Tests a worker and its server: the connection, the request for a new process, and the signals.
 
 #include <arpa/inet.h>
 #include <gmock/gmock.h>
@@ -116,7 +116,7 @@ void (*handlerOf(int number))(int) {
   return current.sa_handler;
 }
 
-// It may have a user's work to save.
+// The host's handler may save the user's work.
 TEST(Signals, AreTheHostsFirst) {
   const auto before = signal(SIGTERM, noteForHost);
   const auto crashes = handlerOf(SIGSEGV);

@@ -18,39 +18,39 @@ uint32_t dvconFlagsGet();  // DVF_DRIVER_...
 void dvconFlagsSet(uint32_t flags);
 
 const char* dvconVersionGet();
-const char* dvconRecipeNameGet();  // option "r"; null without it
-const char* dvconOutputPathGet();  // option "p"; null without it
-const char* dvconOutputNameGet();  // option "o"; null once a request has it
-drcpFile* dvconRecipeLoad();       // the recipe of the options; null on failure (reported)
+const char* dvconRecipeNameGet();  // option "r", or null
+const char* dvconOutputPathGet();  // option "p", or null
+const char* dvconOutputNameGet();  // option "o", or null; only for the first request
+drcpFile* dvconRecipeLoad();       // loads the recipe of the options; null after an error
 
-// Files that travel with the output (option "a"), until the run is complete.
+// Files that are copied beside the output (option "a"), until the run is complete.
 void dvconAdditionalFileAdd(const char* path);
 const std::vector<std::string>& dvconAdditionalFilesGet();
 
-// What the job file at work says; null where it says nothing.
+// Values from the current job file. Each is null if the file doesn't have it.
 const char* dvconJobInputPathGet();
 const char* dvconJobFileNameGet();
-const char* dvconJobWorkspaceGet();  // may hold a password
+const char* dvconJobWorkspaceGet();  // may contain a password
 const char* dvconJobPartNameGet();
 const char* dvconJobFormNameGet();
 
-// For the program that uses the driver; dvconReset leaves them. Without the switch there are no
-// thumbnails, whatever a job asks for. Nobody here reads the value.
+// Settings of the program that uses the driver. dvconReset doesn't change them. If the thumbnail
+// switch is off, no job makes thumbnails. The driver only stores the user value and doesn't use it.
 void dvconThumbnailSwitchSet(bool isOn);
 bool dvconThumbnailSwitchGet();
 void dvconUserValueSet(int32_t value);
 int32_t dvconUserValueGet();
 
-// Seconds; 0 for none. They come from the recipe of each job.
+// Time-outs in seconds, from the recipe of each job. 0 means no time-out.
 int32_t dvconTimeoutShortGet();
 int32_t dvconTimeoutLongGet();
 void dvconTimeoutsSet(drcpFile* recipe);
 
-// The translation into another system's document failed: the parent hears of that instead of the
-// job's own result.
+// Says that the translation into another system's document failed. The parent process is told this
+// instead of the job's own result.
 void dvconErrorFlagSet(bool failed);
 bool dvconErrorFlagGet();
 
-// Package synchronisation, of one job.
+// Package synchronisation of the current job.
 void dvconPackageSyncReset();
-const char* dvconPackageSyncDirGet();  // null without one
+const char* dvconPackageSyncDirGet();  // null if there is none

@@ -18,9 +18,11 @@ namespace {
 
 char opening[128];  // "PROGRAM Fatal: Received signal "
 size_t openingLength;
-pid_t process;  // a child that the host forked has the handlers, but no job
+// Process of the job. A child that the host forks has the same handlers, but no job.
+pid_t process;
 
-// Nothing but system calls is safe here, not even the log.
+// Ends the process with a message. Only system calls are safe here, so the message can't go to the
+// log.
 void terminate(int number) {
   const char digits[] = {static_cast<char>('0' + number / 10),
                          static_cast<char>('0' + number % 10)};
@@ -36,14 +38,15 @@ void terminate(int number) {
 struct Caught : plat::CaughtSignal {
   bool isCrash;
 
-  // The host saves its user's work or goes on. True when there is nothing more to do.
+  // Calls the host's own handler, which may save the user's work or continue. Returns true if
+  // nothing else must be done.
   bool leftToHost(siginfo_t* info, void* context) {
     if (!hasHostHandler() && getpid() == process) return false;
     passOn(info, context);
     return true;
   }
 
-  // The handler of before may belong to another library, which is gone by now.
+  // Restores the host's handler, unless it belongs to a library that was unloaded meanwhile.
   void release() {
     Dl_info library;
     const bool isThere =
@@ -53,7 +56,8 @@ struct Caught : plat::CaughtSignal {
   }
 };
 
-// The host's handlers are back when the library goes: the host lives on without this code.
+// The handlers of this library. The destructor restores the host's handlers when the library is
+// unloaded, because the host continues without it.
 struct Handlers {
   Caught all[6] = {{{SIGINT, nullptr, {}}, false}, {{SIGTERM, nullptr, {}}, false},
                    {{SIGHUP, nullptr, {}}, false}, {{SIGILL, nullptr, {}}, true},
@@ -70,14 +74,16 @@ struct Handlers {
 };
 Handlers handlers;
 
-// The job at work leaves nothing. One whose files are on their way into place gets there first.
+// Removes the files of the current job and ends the process. If the files are just being moved into
+// place, the process ends after that.
 void interrupt(int number, siginfo_t* info, void* context) {
   if (handlers.of(number).leftToHost(info, context)) return;
   if (dvfOutputsAbandon(number, terminate)) terminate(number);
 }
 
 void crash(int number, siginfo_t* info, void* context) {
-  // A host that goes on after one has a use of its own for such signals, and may get them often.
+  // Only the first crash is reported: a host that survives such signals uses them for itself and
+  // may get them often.
   static std::atomic_flag isTold;
   if (dvconCrashHook && getpid() == process && !isTold.test_and_set()) {
     dvconCrashHook(number, info, context);
@@ -98,7 +104,7 @@ void dvconCoreDumpSetup() {
       snprintf(opening, sizeof opening, "\n%.60s Fatal: Received signal ", dpgProgramNameGet()));
   for (Caught& entry : handlers.all) {
     if (entry.isCrash && dpgGetenv("KSTEL_CORE_DUMP")) continue;
-    // Whoever started the host may have told it to live on, as nohup does.
+    // The host's parent may have made it ignore this signal, as nohup does.
     struct sigaction current;
     sigaction(entry.number, nullptr, &current);
     if (!entry.isCrash && current.sa_handler == SIG_IGN) continue;

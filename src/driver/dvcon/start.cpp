@@ -34,7 +34,7 @@
 
 namespace {
 
-// At the end of the process.
+// Called at the end of the process.
 void dvconTerminate() {
   dvconFileSyncTerminate();
   dvconExternalWriterRelease();
@@ -82,8 +82,8 @@ std::string hostName() {
   return name;
 }
 
-// What keeps a run from starting is reported, and the caller ends it: the process is the host's.
-// Always -1, like dpgError.
+// Reports why a run can't start and returns -1, like dpgError. The process belongs to the host, so
+// the caller only ends the run.
 int refuseSetup(const char* reason) { return dpgError(13054, 1, "%s", reason); }
 
 bool registerWorker() {
@@ -103,11 +103,12 @@ bool registerWorker() {
   run.exitCommandCount = drcpFileGetInteger(recipe->adapter, "exitCommandCount", 0);
   drcpFileSetCharSets(recipe);
   drcpFileClose(recipe);
-  drcpWarnAgain();  // each job may have a log of its own
+  drcpWarnAgain();  // repeats warnings, since each job may have its own log
   return true;
 }
 
-// A file of the command line, which may be a source name with tagged parts.
+// A file argument of the command line. If it is a source name with tagged parts, it is split into
+// these.
 class SourceArgument {
  public:
   SourceArgument(drcpFile* recipe, const char* argument) {
@@ -129,8 +130,8 @@ void addRequest(const SourceArgument& source) {
                       source.part.get(), source.form.get(), nullptr, nullptr, 1, false, nullptr);
 }
 
-// A component for one of several files. Its model has a request of its own, which joins the
-// product.
+// Adds a component for one of several files. Its model is converted by a separate request, whose
+// result is merged into the product.
 void addComponent(dvfFile* file, const char* argument, int number) {
   const SourceArgument source(file->recipe, argument);
   std::string model = dpgEmptyIfNull(source.file.get()), part = dpgEmptyIfNull(source.part.get());
@@ -152,7 +153,7 @@ void addComponent(dvfFile* file, const char* argument, int number) {
   dvfAssemblySetName(node, name.get());
 }
 
-// All files become components of one product. False when the run must stop.
+// Makes all files components of one product. Returns false if the run must stop.
 bool joinFiles(int fileCount, char** files) {
   dvconRun& run = dvconRunState;
   if (!run.attributeFile.empty()) {
@@ -183,7 +184,7 @@ bool joinFiles(int fileCount, char** files) {
   return dvconChildMultiFileCommandComplete(1, product, nullptr) == 0;
 }
 
-// The model of a job file in place of a model.
+// Adds a request for the model that a job file names. Returns false if there is none.
 bool addJob(const char* jobFile) {
   dvconRequestTexts request;
   const bool isRead = dvconJobRequestRead(jobFile, dvconRunState.jobArchives, &request);

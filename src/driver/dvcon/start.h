@@ -1,4 +1,4 @@
-// Start of the conversion driver and its set-up for a run.
+// Starts the conversion driver and sets up a run.
 //
 //   dvconInit("tarn2ks", nullptr, "What it does.\n", nullptr);
 //   int count = dvconArgumentsParse(argc, argv, true, &files);   // options.h
@@ -10,43 +10,50 @@
 
 #include "driver/dvcon/request.h"
 
-// Starts the libraries below and fills their hooks. The last three are static texts or null; the
-// first two of them go into the usage text.
+// Initialises the driver and the libraries that it uses, and fills their tables of functions.
+// `banner`, `description` and `version` are static texts or null. `banner` and `description` are
+// part of the usage text.
 void dvconInit(const char* programName, const char* banner, const char* description,
                const char* version);
 
-// The same without the options of the command line, and only once for a program.
+// Does the same as dvconInit, but without the options of the command line. Further calls for the
+// same program do nothing.
 void dvconInitOnce(const char* programName, const char* banner, const char* description,
                    const char* version);
 
-// Takes the arguments; without any the run is an interactive one that says nothing. 1.
+// Applies the arguments. If there are none, the run is interactive and prints nothing. Returns 1.
 int dvconStart(int argumentCount, char** arguments);
 
-// How the converter names the model of a request in its structure file: the spelling of `file`, and the
-// `part` of a family ("" for none). Null: as requests name it.
+// Changes the name of a request's model to the one that its structure file uses: the spelling of
+// `file`, and the `part` of a family ("" for none). If null, the structure file uses the names of
+// the request.
 extern void (*dvconModelNameHook)(bool inWorkspace, std::string* file, std::string* part);
 
-// Registers a worker with its server, tells the parent of a child that it is ready, or turns
-// `files` into requests. 0, or -1 when that failed (reported).
+// Registers a worker with its server, tells the parent process of a child that it is ready, or
+// turns `files` into requests. Returns 0, or -1 after an error.
 int dvconWorkerSetup(int fileCount, char** files);
 
-// Back to the state before the start: settings, requests, channel, log.
+// Restores the state before the start: settings, requests, connection, log.
 void dvconReset();
 
-// Makes a TCP connection the line to the parent. 0 or -1 (reported).
+// Opens a TCP connection to the parent process. Returns 0, or -1 after an error.
 int dvconServerConnect(const char* host, int port);
 
-// Asks the helper server for a new process after this job: 0 when it agreed, -1 (reported).
+// Asks the helper server for a new process after this job. Returns 0 if the server agrees, or -1
+// after an error.
 int dvconServerRestart();
 
-bool dvconDirectoryHasShapeFile(const char* directory);  // "*.ol"
+bool dvconDirectoryHasShapeFile(const char* directory);  // searches for "*.ol"
 
-// ---- Whole runs. More of them: runs.h
+// ---- Whole runs (see also runs.h)
 
-// Parses the command line and sets the run up: 0, or -1 when nothing can run (reported).
+// Parses the command line and sets up the run. Returns 0, or -1 after an error if nothing can be
+// run.
 int dvconSetup(int argumentCount, char** arguments);
 
-// Parses, sets up and converts everything. The number of failed requests, -1 when nothing ran.
+// dvconMain parses the command line, sets up the run and converts all requests. dvconJobsRun only
+// converts them. Both return the number of failed requests; dvconMain returns -1 if nothing was
+// run.
 int dvconMain(int argumentCount, char** arguments, dvconConvertFunction convert,
               dvconCompleteFunction complete);
 int dvconJobsRun(dvconConvertFunction convert, dvconCompleteFunction complete);

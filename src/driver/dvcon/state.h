@@ -28,7 +28,7 @@ enum dvconMonitorBit : uint32_t {
   DVCON_MONITOR_STRUCTURE_FILES = 0x8000000,
 };
 
-// Set by the program that uses the driver; dvconReset leaves it.
+// Set by the program that uses the driver. dvconReset doesn't change it.
 struct dvconProgram {
   int32_t module = 0;  // monitor module
   const char* version = DPG_VERSION;
@@ -37,39 +37,39 @@ struct dvconProgram {
   uint32_t flags = 0xF7;
   bool makesThumbnails = true;
   int32_t userValue = 0;
-  bool encodingSent = false;  // the server knows that texts are UTF-8
+  bool encodingSent = false;  // the server was told that texts are in UTF-8
   dvconJobFunction printJob = nullptr;
   dvconJobFunction clashJob = nullptr;
   dvconPublishFunction publishJob = nullptr;
 };
 extern dvconProgram dvconProgramState;
 
-// A file of this name asks for a thumbnail by lying in the output folder.
+// If the output folder contains a file of this name, a thumbnail is made.
 constexpr char DVCON_THUMBNAIL_ORDER[] = "thumbnail.properties";
 
-// What a job file says, until the job is complete.
+// Content of a job file, until the job is complete.
 struct dvconJobValues {
   std::string file;                     // the job file itself; "" for a job without one
-  std::string archive;                  // that it came in
-  std::set<std::string> withPasswords;  // job files that were read or unpacked
+  std::string archive;                  // the archive that contained the job file
+  std::set<std::string> withPasswords;  // job files whose passwords must be overwritten
   std::string inputPath;
   std::string fileName;
-  std::string workspace;  // may hold ":passwd:" and a password
+  std::string workspace;  // may contain ":passwd:" and a password
   std::string part;
   std::string form;
 
-  // Of a job that came in an archive, whose output is packed as well.
-  dfuEarlierFiles earlierFiles;  // that have names of unpacked ones
-  std::string outputFolder;      // of the job alone, removed after it
+  // Only for a job that came in an archive. Its output is packed as well.
+  dfuEarlierFiles earlierFiles;  // with the same names as unpacked ones
+  std::string outputFolder;      // only for this job, removed after it
   std::string outputArchive;
-  std::string thumbnailOrder;  // DVCON_THUMBNAIL_ORDER as it came with the job
+  std::string thumbnailOrder;  // path of the file DVCON_THUMBNAIL_ORDER that came with the job
 
-  // Of the run, which the job file may replace for the time of the job.
+  // Values of the run, which the job file may replace until the job is complete.
   std::string recipeBefore;
   std::string outputPathBefore;
 };
 
-// One run, from dvconArgumentsParse to dvconReset. Texts that are empty are absent.
+// State of one run, from dvconArgumentsParse to dvconReset. An empty text means that there is none.
 struct dvconRun {
   int32_t runMode = DVF_RUN_NONE;
   int32_t orientation = DVF_ORIENTATION_STANDARD;
@@ -78,13 +78,14 @@ struct dvconRun {
   std::string outputName;
   std::string workerAlias;
   std::string workerType;
-  std::string attributeFile;                                       // jobs/component_files.h
-  std::optional<std::unordered_set<std::string>> componentsApart;  // as it says, once it was read
+  std::string attributeFile;  // jobs/component_files.h
+  // Content of `attributeFile` for dvconComponentStandsApart; unset until it is read.
+  std::optional<std::unordered_set<std::string>> componentsApart;
   std::string filterFile;
   std::string inputFile;                     // jobs/texture_info.h
-  std::vector<std::string> additionalFiles;  // that travel with the output
+  std::vector<std::string> additionalFiles;  // copied beside the output
   bool jobFiles = false;                     // the file arguments are job files
-  bool jobArchives = false;                  // in archives
+  bool jobArchives = false;                  // the job files are in archives
   bool smileySpinner = false;
   bool newLogPerJob = false;  // option "vs"
   bool consoleChosen = false;
@@ -99,7 +100,7 @@ struct dvconRun {
   int32_t timeoutLong = 0;
   int32_t timeoutAnnounced = 0;
   int32_t progressInterval = 0;  // seconds
-  int64_t nextTick = 0;          // plat::TickMs
+  int64_t nextTick = 0;          // in terms of plat::TickMs
   int64_t nextPercentTick = 0;
   int32_t lastPercent = -1;
   int32_t spinner = -1;
@@ -109,13 +110,13 @@ struct dvconRun {
   int32_t jobsCompleted = 0;
   int32_t failures = 0;
 
-  // The job at work.
+  // The current job.
   dvconJobValues job;
-  bool hasLog = false;  // dvconJobLogBegin
+  bool hasLog = false;  // set by dvconJobLogBegin
   dvconOutputVariants variants;
-  std::string variantArchive;  // that was begun in this job
+  std::string variantArchive;  // begun in this job
   std::string outputFile;
-  bool partFailed = false;  // a request that it asked for
+  bool partFailed = false;  // a request that the job has asked for failed
   bool translationFailed = false;
   int32_t singleLevelMode = DVCON_LEVELS_ALL;
   int32_t startDepth = -1;
@@ -129,25 +130,27 @@ struct dvconRun {
   int32_t packageSyncCount = 0;
   std::string packageSyncDirectory;
   bool packageSyncDirectoryMade = false;
-  std::map<std::string, std::vector<std::string>> gatheredSources;  // names, by their archive
+  std::map<std::string, std::vector<std::string>> gatheredSources;  // names of models by archive
   dvconUpdatedFiles updatedFiles;
   bool updatedFilesKnown = false;
 };
 extern dvconRun dvconRunState;
 
-// Nothing is converted any more, and what is at work has failed.
+// Stops the run: nothing more is converted, and the current job has failed.
 void dvconRunStop();
 
-// Begins the log of the job that is read or starts, unless it has one. Without "vs" all jobs share one.
+// Begins a log for the job that is being read or started, unless it has one. Without option "vs"
+// all jobs share one log.
 void dvconJobLogBegin();
 
-// The tree of requests. `dvconCurrent` is the root while none is at work.
+// The tree of requests. `dvconCurrent` is the root if there is no current request.
 extern dvconCommand dvconRoot;
 extern dvconCommand dvconTextures;
 extern dvconCommand* dvconCurrent;
 void dvconCommandsReset();
 
-// The current request's parent takes its place and loses its list. Not for the root.
+// Makes the parent of the current request the current one, and frees the requests below it. Mustn't
+// be called at the root.
 void dvconCommandLeave();
 
 inline void dvconMonitorLine(uint32_t bits, const char* line) {
@@ -157,9 +160,9 @@ inline void dvconMonitorLine(uint32_t bits, const char* line) {
 // Decodes the '@' escapes of a request. What can't be decoded is left as it is and reported.
 std::string dvconDecoded(const std::string& text, bool report = true);
 
-// The first version of a server that takes "$MSG$ LOGID:" lines and "\n" at the end of each line.
+// The first server version that accepts "$MSG$ LOGID:" lines and a "\n" at the end of each line.
 constexpr int32_t DVCON_LINE_SERVER_VERSION = 800;
 
-// Lines for a server, with "\n" where it takes that. Control characters inside become blanks, so
-// that no name or message can pass for a line of its own.
+// Sends a line to a server, with "\n" if its version accepts that. Control characters in the line
+// become blanks, so no name or message can look like a separate line.
 void dvconServerLineSend(const std::string& line);

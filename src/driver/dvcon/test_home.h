@@ -1,5 +1,5 @@
-// An installation for this module's tests. The driver looks for it once per process, so it is there
-// before the first test and all share it.
+// An installation for the tests of this module. The driver looks for it only once, so it must exist
+// before the first test, and all tests share it.
 #pragma once
 
 #include <stdlib.h>
@@ -18,7 +18,7 @@ struct TestHome : TestFolder {
     write("recipe/tarn2ks.ksr", "file=tarn2ks-ksr\nver=5\n" + settings);
   }
 
-  // A shell script that can be run. Its full name.
+  // Writes an executable shell script and returns its full name.
   std::string writeProgram(const std::string& name, const std::string& lines) const {
     const std::string program = write(name, "#!/bin/bash\n" + lines + "\n");
     std::filesystem::permissions(program, std::filesystem::perms::owner_all);
@@ -27,7 +27,7 @@ struct TestHome : TestFolder {
 };
 inline const TestHome testHome;
 
-// Hands these arguments to `run`, behind the program's name.
+// Calls `run` with these arguments, after the program's name.
 template <class Run>
 int runWith(std::vector<std::string> arguments, Run run) {
   arguments.insert(arguments.begin(), "tarn2ks");
@@ -43,7 +43,7 @@ inline int runDriver(const std::vector<std::string>& arguments, dvconConvertFunc
   });
 }
 
-// `text` with `mark` in place of a folder, whose name differs from run to run.
+// Returns `text` with `mark` in place of a folder, whose name differs from run to run.
 inline std::string withMark(std::string text, const std::string& folder, const std::string& mark) {
   for (size_t at; (at = text.find(folder)) != std::string::npos;) {
     text.replace(at, folder.size(), mark);

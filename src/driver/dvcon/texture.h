@@ -1,12 +1,12 @@
-// Pictures of textures on their way into the output.
+// Copies or converts pictures of textures into the output.
 #pragma once
 
 struct dvfFile;
 
-// Brings the picture `source` into the job's output as `target`, a full name whose ending says in
-// which format. A picture that is there stays. 0 or -1 (reported).
+// Writes the picture `source` into the job's output as `target`, a full name whose extension
+// selects the format. An existing picture isn't replaced. Returns 0, or -1 after an error.
 int dvconTextureConv(dvfFile* file, const char* source, const char* target);
 
-// The same into a file that has been started for `target`, whether there is an earlier one or not.
-// False after a report.
+// Writes the picture for `target` to the file `started`, even if `target` exists already. Returns
+// false after an error.
 bool dvconTextureWrite(const char* source, const char* target, const char* started);

@@ -1,4 +1,4 @@
-// Texts about the program, and questions to whoever watches it.
+// Texts about the program, and questions to the user or the parent process.
 
 #include <unistd.h>
 
@@ -15,7 +15,7 @@ namespace {
 
 constexpr char kNotice[] = "Models are read through their host application.";
 
-// When a line of the usage text is shown.
+// Says when a line of the usage text is shown.
 enum Shown { ALWAYS, EXTENDED, WITH_OUTPUT, WITH_FILTER };
 
 struct UsageLine {

@@ -24,8 +24,8 @@ std::vector<plat::FoundFile> findLeft(const std::string& folder) {
   return plat::Find(folder + kPrefix + "*");
 }
 
-// A folder whose name ends with '/', within an open one. Never through a link: whoever may write there
-// could lead the files elsewhere.
+// Opens a subfolder of an open folder; `path` ends with '/'. Links aren't followed: whoever may
+// write in the folder could otherwise redirect the files.
 class Subfolder {
  public:
   Subfolder(int parent, const std::string& path) {
@@ -49,10 +49,11 @@ class Subfolder {
   int descriptor_ = -1;
 };
 
-// `parent` has the folder `from`, and `target` is `to`.
+// Moves everything in the folder `from` to the folder `to`. `parent` is the open folder that
+// contains `from`, `target` is the open folder `to`.
 void putBack(int parent, const std::string& from, int target, const std::string& to) {
   const Subfolder source(parent, from);
-  if (!source.isOwn()) return;  // others say nothing about the user's files
+  if (!source.isOwn()) return;  // a folder of another user can't decide about this user's files
   for (const plat::FoundFile& found : plat::Find(from + "*")) {
     const char* name = found.name.c_str();
     if (found.directory && !found.link) {
@@ -64,7 +65,7 @@ void putBack(int parent, const std::string& from, int target, const std::string&
                  (from + found.name).c_str());
     }
   }
-  plat::Rmdir(from.c_str());  // when it is empty
+  plat::Rmdir(from.c_str());  // fails when the folder isn't empty
 }
 
 void putBack(const std::string& keptIn, const std::string& folder) {
@@ -83,7 +84,7 @@ bool moveAway(const dfuEarlierFiles& files, const std::string& name) {
   return renameat(from.Descriptor(), last.c_str(), to.Descriptor(), last.c_str()) == 0;
 }
 
-// In a locked folder.
+// Puts back what other processes have left in `folder`, which must be locked.
 void putBackLeft(const std::string& folder) {
   for (const plat::FoundFile& found : findLeft(folder)) {
     if (found.directory && !found.link) putBack(folder + found.name + "/", folder);
@@ -108,7 +109,7 @@ bool dfuEarlierFileKeep(dfuEarlierFiles* files, const std::string& name) {
     files->keptIn = made.get();
   }
   const std::string kept = files->keptIn + kFiles + name;
-  // An archive that has the name twice finds its own file.
+  // An archive may contain a name twice; the second time, the original file is already kept.
   return plat::ExistsAsSpelt(kept.c_str()) ||
          (dpgPathCreate(kept.c_str(), false) >= 0 && moveAway(*files, name));
 }
@@ -124,7 +125,7 @@ void dfuEarlierFilesRecover(const std::string& file) {
   if (folder.empty()) folder = "./";
   if (findLeft(folder).empty()) return;
   const int lock = dpgFolderLock(folder, 0);
-  if (lock < 0) return;  // somebody will bring them back
+  if (lock < 0) return;  // another process is unpacking there and will put them back
   putBackLeft(folder);
   dpgFolderUnlock(lock);
 }

@@ -1,24 +1,26 @@
-// Files that make room for unpacked ones of the same names, and come back when those aren't needed any
-// more. They wait in a hidden folder beside them; when the process is killed, the next one that
-// works in their folder finds and returns them.
+// Keeps files that unpacking an archive would replace, so that they can be put back later.
+// Meanwhile they lie in a hidden folder beside their own place. If the process is killed, the next
+// process that unpacks there puts them back.
 #pragma once
 
 #include <string>
 
 struct dfuEarlierFiles {
-  std::string folder;  // where they belong, with a '/' at its end
-  std::string keptIn;  // where they wait, with a '/' too; "" while there are none
-  int lock = -1;       // on `folder`: nobody else unpacks there until they are back
+  std::string folder;  // the folder where the files belong, ends with '/'
+  std::string keptIn;  // the hidden folder, ends with '/'; "" when no file is kept
+  int lock = -1;       // on `folder`: nobody else unpacks there until the files are back
 };
 
-// Waits for others that unpack into `folder`, at most so long. False when they still do.
+// Locks `folder`, and waits at most `seconds` for other processes that unpack there. Returns false
+// when one of them still has the lock.
 bool dfuEarlierFilesBegin(dfuEarlierFiles* files, const std::string& folder, int seconds = 600);
 
-// False when the file `name`, if there is one, can't make room.
+// Moves the file `name` into the hidden folder. Returns false when that fails; a
+// missing file is a success.
 bool dfuEarlierFileKeep(dfuEarlierFiles* files, const std::string& name);
 
-// Replaces the unpacked ones.
+// Moves all kept files back, in place of the unpacked ones, and releases the lock.
 void dfuEarlierFilesRestore(dfuEarlierFiles* files);
 
-// Those that others have left in the folder of `file`.
+// Puts back the files that a killed process has left in the folder of `file`.
 void dfuEarlierFilesRecover(const std::string& file);

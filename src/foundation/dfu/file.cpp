@@ -25,7 +25,7 @@ namespace {
 dfuReadSourceHooks sourceHooks = {};
 void* currentSource = nullptr;
 
-// Opens what `file` writes to.
+// Opens the file or stream to which `file` writes. Returns false on failure.
 bool startWriting(dfuFile* file, FILE* stream) {
   if (!stream) {
     if (dpgPathCreate(file->name, false) < 0) return false;
@@ -116,7 +116,7 @@ int dfuFileClose(dfuFile* file) {
   dfuFileEndInflate(file);
   if (file->stream) {
     bool callers = file->flags & DFU_CALLERS_STREAM;
-    // The caller's stream stays open, but what was written must be out to be judged.
+    // The caller's stream stays open, but must be flushed to know whether all writes succeeded.
     check(callers ? !(file->flags & DFU_WRITE) || fflush(file->stream) == 0
                   : fclose(file->stream) == 0);
   }
@@ -140,7 +140,7 @@ bool dfuFileFinish(dfuFile* file, bool good) {
   std::string name = file->flags & DFU_CALLERS_STREAM ? "" : file->name;
   const int error = dfuFileClose(file) == 0 ? 0 : errno;
   if (error == 0 && good) return true;
-  struct stat information;  // a device or a pipe isn't ours to remove
+  struct stat information;  // remove only an ordinary file, no device or pipe
   if (plat::Stat(name.c_str(), &information) && S_ISREG(information.st_mode)) {
     plat::Remove(name.c_str());
   }
@@ -154,7 +154,7 @@ void dfuFileSetByteOrder(dfuFile* file, uint32_t flags) {
 }
 
 int dfuFileCompressMove(const char* destination, const char* source) {
-  // Opening the destination would empty the source.
+  // If both names mean the same file, opening the destination would delete the source's contents.
   bool same = plat::SameFile(destination, source);
   FILE* from = same ? nullptr : plat::Fopen(source, "rb");
   dfuFile* to = from ? dfuFileOpenWrite(destination, DFU_COMPRESSED) : nullptr;

@@ -1,10 +1,11 @@
 // File streams: plain, gzip-compressed, or made of sections at known offsets.
 //
-// Every format is written and read through dfuFile. Test each section and the close: a stream
-// remembers its first failed write, and dfuFileWriteReopen, dfuFileClose and dfuFileFinish fail
-// from then on, also when the disk filled up behind a buffer. Reading decompresses by itself.
+// All formats are read and written through dfuFile. Check the result after each section and when
+// closing: a stream remembers its first failed write, and dfuFileWriteReopen, dfuFileClose and
+// dfuFileFinish fail from then on, even if the disk became full while bytes were still buffered.
+// Reading decompresses automatically.
 //
-// file.cpp opens and closes, file_read.cpp and file_write.cpp do the rest.
+// file.cpp opens and closes streams, file_read.cpp reads and file_write.cpp writes.
 #pragma once
 
 #include <cstddef>
@@ -21,26 +22,26 @@ enum dfuFileFlag : uint32_t {
   DFU_PARSER = 0x4,           // an ASCII token parser is attached
   DFU_XML = 0x8,              // an XML tokenizer is attached
   DFU_TEXT = 0x10,            // text mode
-  DFU_COMPRESSED = 0x40,      // write gzip; in reading: this section is compressed
-  DFU_PLAIN = 0x80,           // without effect
-  DFU_SWAP = 0x100,           // asks for big-endian items
-  DFU_IGNORE_CASE = 0x400,    // tokens: keywords in any case
-  DFU_ESCAPES = 0x800,        // tokens: backslashes in quoted strings
-  DFU_JOIN_STRINGS = 0x1000,  // tokens: adjacent quoted strings are one
+  DFU_COMPRESSED = 0x40,      // writing: write gzip; reading: this section is compressed
+  DFU_PLAIN = 0x80,           // has no effect
+  DFU_SWAP = 0x100,           // numbers are big-endian in the file
+  DFU_IGNORE_CASE = 0x400,    // tokenizer: the case of keywords doesn't matter
+  DFU_ESCAPES = 0x800,        // tokenizer: backslashes in quoted strings are escapes
+  DFU_JOIN_STRINGS = 0x1000,  // tokenizer: adjacent quoted strings become one
   DFU_CALLERS_STREAM = 0x10000,
   DFU_SWAPPING = 0x20000,
   DFU_CHAR_HELD = 0x40000,
   DFU_TOKEN_HELD = 0x80000,
 };
 
-// Names of a tokenizer's keywords; the last entry's name is "".
+// The names that a tokenizer recognises. A table ends with the name "".
 struct dfuKeyword {
   int32_t id;
   int32_t length;  // filled in by the tokenizer
   const char* name;
 };
 
-// What the tokenizers keep in their stream.
+// The state of a tokenizer that reads this stream.
 struct dfuTokenState {
   uint8_t* classes;  // 256 character classes
   int32_t commentCount;
@@ -50,7 +51,7 @@ struct dfuTokenState {
   int32_t type;
   int32_t id;
   int32_t openElement;
-  char attribute[40];  // the name of the last one, cut to fit
+  char attribute[40];  // name of the last attribute, cut to fit
   double number;
   int32_t integer;
   char* text;
@@ -59,90 +60,94 @@ struct dfuTokenState {
   dfuKeyword* keywords;
 };
 
-// Positions within a compressed section are uncompressed and count from its start. Those of plain
-// streams count from the start of the file.
+// In a compressed section, positions count uncompressed bytes from the start of the section. In a
+// plain stream, they count from the start of the file.
 struct dfuFile {
   char* name;  // "<pipe>" for a nameless stream
   uint32_t flags;
-  int64_t sectionStart;  // in the file
+  int64_t sectionStart;  // offset in the file
   int64_t size;          // -1 until known
-  FILE* stream;          // null while a named file is written as gzip
-  void* source;          // of the read-source hooks
+  FILE* stream;          // null while gzip is written to a named file
+  void* source;          // set when reading through dfuReadSourceHooks, else null
   gzFile_s* gzip;
-  std::string* section;  // of a file written in sections: what will be compressed when it ends
+  std::string* section;  // uncompressed bytes of the compressed section that is being written
   z_stream_s* inflate;
   int64_t bufferStart;
-  int32_t bufferCursor;  // -1 for a character held in front of the buffer
+  int32_t bufferCursor;  // -1 when a character was put back in front of the buffer
   int32_t bufferFill;
-  int64_t written;       // bytes that the write functions took
-  int64_t sectionLimit;  // compressed bytes of the section; 0: up to the end
+  int64_t written;       // bytes passed to the write functions
+  int64_t sectionLimit;  // compressed bytes in the section; 0: up to the end of the file
   uint8_t* buffer;
   uint8_t* input;
   uint8_t heldChar;
   bool readFailed;    // the compressed data was damaged or cut short
-  int writeError;     // errno of the first failed write, else 0
-  char* printBuffer;  // of dfuFilePrintf
+  int writeError;     // errno of the first failed write, or 0
+  char* printBuffer;  // used by dfuFilePrintf
   size_t printCapacity;
   dfuTokenState token;
 };
 
-void dfuInit();  // registers the modules "dfu" and "zlib" once
+void dfuInit();  // registers the modules "dfu" and "zlib"; later calls do nothing
 
 // ---- Opening and closing
 
-// A file by name, or the caller's open `stream` (writing only), which stays open at the close.
-// Writing makes the missing folders of the name. Null when it can't be opened.
+// Opens a file by name, or writes to the caller's open `stream`, which is not closed with
+// the dfuFile. When writing, missing folders of the name are created. Returns null when the
+// file can't be opened.
 dfuFile* dfuFileOpen(const char* name, FILE* stream, uint32_t flags);
 dfuFile* dfuFileOpenRead(const char* name, FILE* stream, uint32_t flags);
 dfuFile* dfuFileOpenWrite(const char* name, uint32_t flags);
 
-// 0, or -1 when anything that was written didn't reach the file: errno tells why. Frees the stream in
-// any case.
+// Closes and frees the stream. Returns 0, or -1 with errno when any write has failed.
 int dfuFileClose(dfuFile* file);
 
-// Closes a written file that must be whole: unless it is `good` and no write failed, the file is
-// removed, and false is returned. errno is the cause of the first failed write, 0 when none failed.
+// Closes a file that is only useful when complete: if `good` is false or any write has
+// failed, the file is removed and false is returned. errno is then that of the first failed
+// write, or 0 if none failed.
 bool dfuFileFinish(dfuFile* file, bool good);
 
-// The errno of the first write that failed, 0 while all went well. Buffered bytes may still fail.
+// Returns the errno of the first failed write, or 0. Bytes that are still buffered may fail later.
 int dfuFileWriteError(const dfuFile* file);
 
-// zlib's open for the names that this system uses. Null for an empty name or mode.
+// Opens a gzip file like gzopen, but accepts all names that plat/path.h describes. Returns null for
+// an empty name or mode.
 gzFile_s* dfuGzOpen(const char* name, const char* mode);
 
-// ---- Reading. 0 or -1 unless said otherwise.
+// ---- Reading. Functions return 0 or -1 unless stated otherwise.
 
-// `count` items of `size` bytes; -1 when fewer are left.
+// Reads `count` items of `size` bytes. Returns -1 when the file has fewer.
 int dfuFileRead(dfuFile* file, int64_t count, int64_t size, void* buffer);
-int dfuFileReadChar(dfuFile* file);  // -1 at the end
+int dfuFileReadChar(dfuFile* file);  // the character; -1 at the end of the input
 int dfuFileUngetChar(dfuFile* file, int character);
 
-// Up to and including a line feed; CR LF becomes LF. Returns the length. -1, and the rest is lost,
-// when the input ends before a line feed.
+// Reads up to and including the next line feed; CR LF becomes LF. Returns the length. When the
+// input ends without a line feed, returns -1 and that last line is lost.
 int dfuFileReadLine(dfuFile* file, int size, char* buffer);
 
 int dfuFileSkip(dfuFile* file, int64_t count);
-int dfuFileSeek(dfuFile* file, int64_t offset, int whence);  // backwards in gzip: from the start
+int dfuFileSeek(dfuFile* file, int64_t offset, int whence);  // backwards in gzip is slow
 int64_t dfuFileTell(dfuFile* file);
 int64_t dfuFileSize(dfuFile* file);
 
-// True when reading ended at damaged data or a device error and not at the end of the input.
+// True when reading stopped because of damaged data or a device error, not at the end of the input.
 bool dfuFileReadFailed(const dfuFile* file);
 
-// The C stream's error flag; always 1 for a compressed stream. Not the way to test writing.
+// Returns the error flag of the C stream, or always 1 for a compressed stream. Don't use this to
+// check writing; use dfuFileWriteError.
 int dfuFileError(const dfuFile* file);
 
-// Goes on reading at `offset` of the file: a zlib stream of `limit` bytes (0: up to the end), or
-// whatever is found there, plain or gzip.
+// Continues reading at `offset` of the file. With `zlibSection`, a zlib stream of `limit` bytes
+// follows there (0: up to the end); otherwise the format, plain or gzip, is detected.
 int dfuFileReadReopen(dfuFile* file, int zlibSection, int64_t offset, int64_t limit);
 int dfuFileReadReopenSource(dfuFile* file, int mode, int64_t offset, int64_t limit);
 
-// ---- Writing. 0, or -1 when not everything was written.
+// ---- Writing. Functions return 0, or -1 when not everything was written.
 
 int dfuFileWrite(dfuFile* file, int64_t count, int64_t size, const void* buffer);
 
-// All of a section at once, without copying it. The text should come from dfuTakeBuffer, which is
-// empty but has room: fresh memory would cost more time than what is written there.
+// Writes a whole section at once without copying it. Build `bytes` in a string from dfuTakeBuffer,
+// which returns an empty string whose memory is reused: allocating new memory would take longer
+// than filling it.
 void dfuFileWriteSection(dfuFile* file, std::string bytes);
 std::string dfuTakeBuffer();
 
@@ -159,17 +164,20 @@ int dfuFilePrintf(dfuFile* file, const char* format, ...) __attribute__((format(
 
 void dfuFileSetByteOrder(dfuFile* file, uint32_t flags);  // big-endian with DFU_SWAP
 
-// Ends the section and starts another one at `offset` (-1: the end): a gzip member with
-// DFU_COMPRESSED in `flags`, which stays in memory until it ends, else plain, also over what is
-// there. `sizeOut`, when given, gets the length of the file so far. The second form keeps the file
-// open between sections and starts gzip members always at the end.
+// Ends the current section and starts another one at `offset` (-1: at the end of the file). With
+// DFU_COMPRESSED in `flags` the new section is a gzip member, which is kept in memory until it
+// ends; otherwise it is plain and may overwrite existing bytes. `sizeOut` receives the length of
+// the file so far, unless it is null.
+// dfuFileWriteReopenSection keeps the file open between sections, and always starts gzip members at
+// the end of the file.
 int dfuFileWriteReopen(dfuFile* file, uint32_t flags, int64_t offset, int64_t* sizeOut);
 int dfuFileWriteReopenSection(dfuFile* file, uint32_t flags, int64_t offset, int64_t* sizeOut);
 
-// Replaces `source` by its gzip-compressed copy `destination`. The source stays when that fails.
+// Compresses `source` into the new file `destination` and removes `source`. After a failure,
+// `source` still exists.
 int dfuFileCompressMove(const char* destination, const char* source);
 
-// ---- Reading from somewhere else than files
+// ---- Reading from something else than files
 
 struct dfuReadSourceHooks {
   void (*prepare)(void* source);
@@ -184,7 +192,7 @@ void dfuReadSourceGetHooks(dfuReadSourceHooks* hooks);
 void dfuReadSourceSet(void* source);
 void* dfuReadSourceGet();
 
-// ---- The optional one-byte value of a structure object, held in the pooled allocator
+// ---- An optional one-byte value of a structure object, stored in the pooled allocator
 
 uint8_t dfuByteValueGet(const uint8_t* value);  // 0 for null
 void dfuByteValueSet(uint8_t** value, uint8_t byte);

@@ -1,4 +1,4 @@
-// Inside the library: what the sources of the file streams share.
+// Inside the library: declarations that the source files of file streams share.
 #pragma once
 
 #include "foundation/dfu/file.h"
@@ -12,19 +12,20 @@ enum dfuMonitorBit : uint32_t {
 };
 extern int32_t dfuModule;
 
-// The answer of a function whose result is 0 or -1.
+// Converts a success flag to the result 0 or -1.
 inline int dfuStatus(bool done) { return done ? 0 : -1; }
 
-// Looks at what begins at file->sectionStart and gets ready to read it. False when that fails
-// (reported).
+// Detects whether the section at file->sectionStart is gzip or plain, and prepares to read it.
+// Returns false after reporting an error.
 bool dfuFileDetectSection(dfuFile* file);
 
-// Ends what decompresses the current section.
+// Frees the decompressor of the current section.
 void dfuFileEndInflate(dfuFile* file);
 
-// Compresses and writes the section that was collected in memory, if any. A failure stays in
-// file->writeError.
+// Compresses the section that was collected in memory, if there is one, and writes it. A failure is
+// stored in file->writeError.
 void dfuFileEndSection(dfuFile* file);
 
-// A duplicate of the stream's descriptor, or -1. It shares the position and isn't inherited.
+// Returns a duplicate of the stream's descriptor, or -1. Both share the position in the file. Child
+// programs don't inherit the duplicate.
 int dfuDuplicate(FILE* stream);

@@ -14,11 +14,11 @@
 
 namespace {
 
-constexpr int kRawDeflate = -MAX_WBITS;  // a gzip member behind its header
-constexpr int kZlibWrapped = MAX_WBITS;  // with the zlib header
-constexpr int64_t kGzipHeaderSize = 10;  // without optional fields
+constexpr int kRawDeflate = -MAX_WBITS;  // a gzip member without its header
+constexpr int kZlibWrapped = MAX_WBITS;  // a stream with the zlib header
+constexpr int64_t kGzipHeaderSize = 10;  // if the header has no optional fields
 constexpr uint8_t kGzipMagic[2] = {0x1f, 0x8b};
-constexpr int64_t kSkipByReading = 127;  // short ways forward also work on pipes
+constexpr int64_t kSkipByReading = 127;  // up to this distance, read: that also works on pipes
 
 // ---- Raw bytes, from the read source or the C stream
 
@@ -70,7 +70,8 @@ void needBuffers(dfuFile* file) {
   if (!file->input) file->input = static_cast<uint8_t*>(dpgMalloc(kFileBufferSize));
 }
 
-// Starts to inflate at the current raw position. False on failure (reported).
+// Prepares to decompress from the current position in the file. Returns false
+// after reporting an error.
 bool startInflate(dfuFile* file, int windowBits, int64_t limit) {
   needBuffers(file);
   file->flags |= DFU_COMPRESSED;
@@ -83,14 +84,14 @@ bool startInflate(dfuFile* file, int windowBits, int64_t limit) {
   return false;
 }
 
-// Returns -1, the count of bytes for damaged data.
+// Reports damaged data. Returns -1, which callers return as their byte count.
 int failInflate(dfuFile* file, bool seeking, int code) {
   file->readFailed = true;
   return dpgError(seeking ? 2004 : 2013, 1, "inflate failed %d in file [%s]\n", code, file->name);
 }
 
-// Decompresses into the buffer. Returns the count of bytes, 0 at the end, -1 for data that is
-// damaged or cut short.
+// Decompresses the next bytes into the buffer. Returns their number, 0 at the end, or -1 when the
+// data are damaged or incomplete.
 int64_t decompress(dfuFile* file, bool seeking) {
   if (file->readFailed) return -1;
   if (file->gzip) {
@@ -118,7 +119,7 @@ int64_t decompress(dfuFile* file, bool seeking) {
     }
     int64_t count = wanted > 0 ? rawRead(file, file->input, wanted) : 0;
     if (count <= 0) {
-      int code = inflate(stream, Z_NO_FLUSH);  // knows whether the stream ended
+      int code = inflate(stream, Z_NO_FLUSH);  // only tells whether the stream is complete
       return code == Z_STREAM_END ? 0 : failInflate(file, seeking, code);
     }
     stream->next_in = file->input;
@@ -126,10 +127,11 @@ int64_t decompress(dfuFile* file, bool seeking) {
   }
 }
 
-// Moves on to the next bytes of the section. Without any, the cursor stays at the end.
+// Decompresses the next bytes of the section. When there are none, returns false and leaves the
+// cursor at the end of the buffer.
 bool nextBuffer(dfuFile* file, bool seeking) {
   int64_t count = decompress(file, seeking);
-  if (count < 0) {  // what the buffer held is gone
+  if (count < 0) {  // decompress has overwritten the buffer
     file->bufferStart += file->bufferFill;
     file->bufferFill = 0;
   }
@@ -161,13 +163,13 @@ bool readCompressed(dfuFile* file, char* to, int64_t size) {
   return true;
 }
 
-// Back to the start of the section.
+// Goes back to the start of the section.
 bool restart(dfuFile* file) {
   if (file->gzip) {
     if (gzrewind(file->gzip) != 0) return false;
   } else if (file->inflate) {
     if (!rawSeek(file, file->sectionStart, SEEK_SET)) return false;
-    // Keeps the form that the section began with.
+    // inflateReset keeps the format, raw or with zlib header.
     if (inflateReset(file->inflate) != Z_OK) {
       dfuFileEndInflate(file);
       dpgError(2003, 1, "Failed to initialize compress for file [%s] (ii)\n", file->name);
@@ -184,7 +186,7 @@ bool restart(dfuFile* file) {
 int64_t position(const dfuFile* file) { return file->bufferStart + file->bufferCursor; }
 
 bool seekCompressed(dfuFile* file, int64_t offset, int whence) {
-  if (!file->buffer) return false;  // a stream for writing
+  if (!file->buffer) return false;  // the stream was opened for writing
   int64_t target = offset;
   if (whence == SEEK_CUR) target += position(file);
   if (whence == SEEK_END) {
@@ -205,8 +207,8 @@ bool seekCompressed(dfuFile* file, int64_t offset, int whence) {
   return true;
 }
 
-// Gets the stream ready for another section: ends the last one and reopens the file if need be.
-// False on failure (reported).
+// Prepares the stream for another section: ends the current one and reopens the file if necessary.
+// Returns false after reporting an error.
 bool startReopen(dfuFile* file) {
   if (!file || !(file->flags & DFU_READ)) {
     dpgError(2011, 1, "Bad file passed to dfuFileReadReopen\n");
@@ -228,8 +230,8 @@ bool atGzipMember(dfuFile* file, bool* isGzip) {
   return rawSeek(file, file->sectionStart, SEEK_SET);
 }
 
-// Reads the gzip member at the section's start through zlib's own file functions. False on failure
-// (reported).
+// Opens the gzip member at the start of the section with zlib's own file functions. Returns false
+// after reporting an error.
 bool openMember(dfuFile* file) {
   bool callers = file->flags & DFU_CALLERS_STREAM;
   int descriptor = callers ? dfuDuplicate(file->stream) : plat::Open(file->name, O_RDONLY);

@@ -20,7 +20,8 @@ class dfuFileTest : public testing::Test {
   TestFolder folder;
 };
 
-// Compresses to about half its size, so that sections span several buffers in both forms.
+// Returns data that compress to about half their size, so sections span several buffers both
+// compressed and uncompressed.
 std::string noise(size_t size, int seed) {
   std::mt19937 random(seed);
   std::string text(size, '\0');
@@ -94,7 +95,8 @@ TEST_F(dfuFileTest, LongFormattedTextIsNotCut) {
   EXPECT_EQ(folder.read("long"), "<" + text + ">");
 }
 
-// A shape file in small: a plain header, compressed members behind it, the header filled in last.
+// Writes a file like a small shape file: a plain header, then compressed members, and at last the
+// contents of the header.
 TEST_F(dfuFileTest, SectionsAreWrittenAndFoundAgain) {
   for (auto reopen : {dfuFileWriteReopen, dfuFileWriteReopenSection}) {
     SCOPED_TRACE(reopen == dfuFileWriteReopen ? "file closed between" : "file kept open");
@@ -295,7 +297,7 @@ TEST_F(dfuFileTest, ACallersStreamStaysOpen) {
   }
 }
 
-// A file that lies in memory.
+// A file in memory, for the read-source hooks.
 struct Memory {
   std::string bytes;
   int64_t position = 0;

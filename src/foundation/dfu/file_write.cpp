@@ -19,7 +19,7 @@
 
 namespace {
 
-// Remembers errno as the stream's write error unless there is one. Returns false.
+// Stores errno as the stream's write error unless an earlier one is stored. Returns false.
 bool fail(dfuFile* file) {
   if (!file->writeError) file->writeError = errno ? errno : EIO;
   return false;
@@ -33,7 +33,7 @@ bool put(dfuFile* file, const void* data, size_t size) {
   } else if (file->gzip) {
     const char* bytes = static_cast<const char*>(data);
     while (done < size) {
-      // gzwrite answers with an int.
+      // gzwrite takes and returns an int, so write at most 1 GB at a time.
       int step = gzwrite(file->gzip, bytes + done, std::min<size_t>(size - done, 1 << 30));
       if (step <= 0) break;
       done += step;
@@ -47,7 +47,7 @@ bool put(dfuFile* file, const void* data, size_t size) {
   return done == size || fail(file);
 }
 
-// 0 or -1.
+// Writes a number in the stream's byte order. Returns 0 or -1.
 template <class T>
 int putNumber(dfuFile* file, T number) {
   char* bytes = reinterpret_cast<char*>(&number);
@@ -55,7 +55,7 @@ int putNumber(dfuFile* file, T number) {
   return dfuStatus(put(file, bytes, sizeof number));
 }
 
-// Ends a running gzip member. A failure stays in file->writeError.
+// Ends the current gzip member. A failure is stored in file->writeError.
 void endMember(dfuFile* file) {
   dfuFileEndSection(file);
   if (!file->gzip) return;
@@ -114,8 +114,8 @@ bool reopen(dfuFile* file, uint32_t flags, int64_t offset, int64_t* sizeOut, boo
   return true;
 }
 
-// Buffers that were used before, for all threads. They keep their content: what is there needn't be
-// cleared when it will be written over.
+// Strings whose memory can be used again, shared by all threads. They keep their old contents,
+// since resizing an empty string would fill it with zeros first.
 std::mutex buffersLock;
 std::vector<std::string> buffers;
 
@@ -144,14 +144,14 @@ std::string dfuTakeBuffer() {
 
 void dfuFileEndSection(dfuFile* file) {
   if (!file->section) return;
-  constexpr int kLevel = 6;  // as zlib's
+  constexpr int kLevel = 6;  // the default level of zlib
   const std::unique_ptr<std::string> section(std::exchange(file->section, nullptr));
   const std::unique_ptr<libdeflate_compressor, void (*)(libdeflate_compressor*)> compressor(
       libdeflate_alloc_compressor(kLevel), libdeflate_free_compressor);
   if (!compressor) throw std::bad_alloc();
   const size_t room = libdeflate_gzip_compress_bound(compressor.get(), section->size());
   std::string member = takeUsedBuffer();
-  if (member.capacity() < room) member.clear();  // nothing to move
+  if (member.capacity() < room) member.clear();  // don't copy old contents to the new memory
   if (member.size() < room) member.resize(room);
   const size_t size = libdeflate_gzip_compress(compressor.get(), section->data(), section->size(),
                                                member.data(), room);

@@ -35,7 +35,7 @@ bool is(const dfuFile* file, int character, CharacterClass flag) {
   return character >= 0 && (file->token.classes[character] & flag);
 }
 
-// Takes the next character if it is `wanted`.
+// Reads the next character if it is `wanted`. Returns whether it was.
 bool take(dfuFile* file, char wanted) {
   const int character = dfuTokenNextChar(file);
   if (character == static_cast<uint8_t>(wanted)) return true;
@@ -45,7 +45,7 @@ bool take(dfuFile* file, char wanted) {
 
 bool isSign(int character) { return character == '+' || character == '-'; }
 
-// The number of the comment that starts with `character`, -1 when none does.
+// Returns the index of the comment type that starts with `character`, or -1.
 int32_t findComment(dfuFile* file, int character) {
   if (!is(file, character, CLASS_COMMENT)) return -1;
   for (int32_t i = file->token.commentCount - 1; i >= 0; i--) {
@@ -64,7 +64,7 @@ void skipComment(dfuFile* file, const char* end) {
   }
 }
 
-// The next character behind white space and comments; -1 at the end of input.
+// Skips white space and comments. Returns the next character, or -1 at the end of the input.
 int nextSignificantChar(dfuFile* file) {
   for (;;) {
     const int character = dfuTokenNextChar(file);
@@ -80,7 +80,7 @@ int nextSignificantChar(dfuFile* file) {
 
 // ---- Quoted strings
 
-// Line ends in a string are single line feeds.
+// Reads the next character of a quoted string, where CR LF and CR become a line feed.
 int nextStringChar(dfuFile* file) {
   const int character = dfuTokenNextChar(file);
   if (character != '\r') return character;
@@ -88,7 +88,8 @@ int nextStringChar(dfuFile* file) {
   return '\n';
 }
 
-// The next digit of an escape, or -1 after error `code`; then the character is read again.
+// Reads the next digit of an escape. For any other character, reports error `code`, returns -1 and
+// leaves the character to be read again.
 int escapeDigit(dfuFile* file, int base, int32_t code, const char* message) {
   const int character = dfuTokenNextChar(file);
   const int digit = dpgHexDigit(character);
@@ -97,7 +98,8 @@ int escapeDigit(dfuFile* file, int base, int32_t code, const char* message) {
   return dpgError(code, 2, "%s", message);
 }
 
-// "\0x41" or "\101", behind the first digit. -1 when damaged: such an escape is left out.
+// Reads the rest of a numbered escape such as "\0x41" or "\101", whose first digit was already
+// read. Returns the character, or -1 for a damaged escape, which is left out.
 int numberedEscape(dfuFile* file, int first) {
   if (take(file, 'x') || take(file, 'X')) {
     const int high = escapeDigit(file, 16, 2005, "Error in hex string.\n");
@@ -110,7 +112,7 @@ int numberedEscape(dfuFile* file, int first) {
   return low < 0 ? -1 : ((first - '0') * 64 + middle * 8 + low) & 0xFF;
 }
 
-// What stands for the escape behind a backslash; -1 for nothing.
+// Reads what follows a backslash. Returns the character that the escape stands for, or -1 for none.
 int readEscape(dfuFile* file) {
   const int character = nextStringChar(file);
   switch (character) {
@@ -155,10 +157,10 @@ int32_t readString(dfuFile* file) {
 
 // ---- Numbers
 
-// Decides character by character what still belongs to a number.
+// Decides for each character whether it still belongs to a number.
 class NumberScanner {
  public:
-  // The character as it is stored, 0 when the number ends before it.
+  // Returns the character to store, or 0 when the number has ended before it.
   char accept(int character) {
     const bool afterZero = length_ == 1 && last_ == '0';
     const bool afterExponent = last_ == 'e' || last_ == 'E';
@@ -198,16 +200,16 @@ class NumberScanner {
   int length_ = 0;
 };
 
-// True for a digit behind at most a sign and a point.
+// True for a digit, which may follow a sign, a decimal point or both.
 bool startsNumber(const char* text) {
   if (isSign(*text)) text++;
   if (*text == '.') text++;
   return isdigit(static_cast<uint8_t>(*text));
 }
 
-// Towards zero, keeping the low 32 bits.
+// Rounds towards zero and keeps the low 32 bits.
 int32_t truncate(double number) {
-  if (!(std::fabs(number) < 0x1p63)) return 0;  // beyond 64 bits
+  if (!(std::fabs(number) < 0x1p63)) return 0;  // doesn't fit into 64 bits
   return static_cast<int32_t>(static_cast<int64_t>(number));
 }
 
@@ -260,7 +262,8 @@ int32_t readToken(dfuFile* file) {
   return character;
 }
 
-// Stores each of `count` numbers with `store`, which answers whether it fitted.
+// Reads `count` numbers and passes each to `store`, which returns false when
+// the number doesn't fit.
 template <class Store>
 bool readNumbers(dfuFile* file, int32_t count, Store store) {
   for (int32_t i = 0; i < count; i++) {

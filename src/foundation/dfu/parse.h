@@ -1,42 +1,44 @@
-// A token parser for free-form text on a stream opened for reading: words, numbers, quoted strings
-// and single characters, with comments of the caller's choice.
+// A tokenizer for free-form text: words, numbers, quoted strings and single characters, with
+// comment delimiters that the caller chooses.
 //
-// Number the keywords from 257, so that no one is taken for a character. The text of the last token
-// is file->token.text, the value of a number file->token.number and integer.
+// Number the keywords from 257 on, since smaller token types stand for characters. The text of the
+// last token is in file->token.text; the value of a number is in file->token.number and
+// file->token.integer.
 #pragma once
 
 #include "foundation/dfu/file.h"
 
 enum dfuParseToken : int32_t {
   DFU_PARSE_NUMBER = -4,
-  DFU_PARSE_STRING = -3,  // a quoted string or a word that is no keyword
+  DFU_PARSE_STRING = -3,  // a quoted string, or a word that isn't a keyword
   DFU_PARSE_END_OF_INPUT = -2,
   DFU_PARSE_ERROR = -1,
-  // 0 to 255: that character; above: a keyword
+  // 0 to 255: that character; greater values: a keyword
 };
 
-// `whiteSpace`, `wordChars` (the first character of a word) and `separators` (what ends a word) may
-// be null for the usual ones. `flags`: DFU_IGNORE_CASE (keywords must be lower case), DFU_ESCAPES,
-// DFU_JOIN_STRINGS. `keywords` must outlive the stream.
+// `whiteSpace` separates tokens, `wordChars` can begin a word and `separators` end one; null stands
+// for the usual characters. `flags` may be DFU_IGNORE_CASE (then write keywords in lower case),
+// DFU_ESCAPES and DFU_JOIN_STRINGS. `keywords` must stay valid as long as the stream.
 dfuFile* dfuFileParseOpen(const char* name, FILE* stream, uint32_t flags, const char* whiteSpace,
                           const char* wordChars, const char* separators, dfuKeyword* keywords);
 int dfuFileParseAttach(dfuFile* file, uint32_t flags, const char* whiteSpace, const char* wordChars,
-                       const char* separators, dfuKeyword* keywords);  // 0 or -1
+                       const char* separators, dfuKeyword* keywords);  // returns 0 or -1
 
-// Delimiters of one or two characters. `end` null: the end of the line.
+// `start` and `end` have one or two characters. A null `end` means the end of the line.
 void dfuFileParseAddComment(dfuFile* file, const char* start, const char* end);
 
 int32_t dfuFileParseToken(dfuFile* file);
 const char* dfuFileParseTokenText(const dfuFile* file);
-int32_t dfuFileParseKeyword(const dfuFile* file);  // of the current text, or DFU_PARSE_STRING
+int32_t dfuFileParseKeyword(const dfuFile* file);  // keyword in the text, or DFU_PARSE_STRING
 
-int dfuFileParsePushBack(dfuFile* file);              // one token; -1 for a second one
-int dfuFileParseExpect(dfuFile* file, int32_t type);  // 0 when the next token is of that type
-int dfuFileParseSkip(dfuFile* file);                  // -1 at the end of input or an error
+int dfuFileParsePushBack(dfuFile* file);  // puts back the last token; -1 when that was done already
+int dfuFileParseExpect(dfuFile* file, int32_t type);  // returns 0 when the next token has that type
+int dfuFileParseSkip(dfuFile* file);  // returns -1 at the end of the input or after an error
 
-// `count` numbers: 0, or -1 at the first token that isn't one. What was read until then is stored.
-// The integer forms also refuse a fraction and what has no place in 32 bits; the plain one stores
-// numbers from 2^31 up to 2^32 - 1 as their bits, the exact one refuses them.
+// Reads `count` numbers. Returns 0, or -1 at the first token that isn't a number; the numbers
+// before it are stored. The integer functions also fail for a fraction and for a number that
+// doesn't fit into 32 bits. dfuFileParseIntArray accepts 2^31 to 2^32 - 1 and stores their bits;
+// dfuFileParseIntArrayExact fails for them.
 int dfuFileParseDoubleArray(dfuFile* file, int32_t count, double* numbers);
 int dfuFileParseFloatArray(dfuFile* file, int32_t count, float* numbers);
 int dfuFileParseIntArray(dfuFile* file, int32_t count, int32_t* numbers);

@@ -26,7 +26,8 @@ class dfuFileParse : public testing::Test {
     dfuFileParseAddComment(file, "/*", "*/");
   }
 
-  // Keywords and characters by number, strings in quotes, numbers as "double/integer".
+  // Returns all tokens as text: keywords and characters as their number, strings in quotes, numbers
+  // as "double/integer".
   std::string tokens() const {
     std::ostringstream tokens;
     for (;;) {

@@ -9,7 +9,7 @@
 namespace {
 
 constexpr int32_t kFirstCapacity = 256;
-constexpr int32_t kLongestToken = 1 << 28;  // 256 MB, more than any honest file has in one text
+constexpr int32_t kLongestToken = 1 << 28;  // 256 MB; only a damaged file has a longer text
 
 }  // namespace
 

@@ -1,19 +1,20 @@
-// Inside the library: what the two tokenizers share, bytes with line numbers and the text of the
-// current token.
+// Inside the library: functions that both tokenizers use, for characters with line numbers and for
+// the text of the current token.
 #pragma once
 
 #include "foundation/dfu/file.h"
 
-// Gives the stream a fresh token state for `keywords`, which are numbered from `firstId`. `kind` is
-// DFU_XML or DFU_PARSER. False when the stream can't have one.
+// Creates a new token state in the stream. The `keywords` are numbered from `firstId` on; `kind` is
+// DFU_XML or DFU_PARSER. Returns false when the stream can't have a tokenizer.
 bool dfuTokenAttach(dfuFile* file, uint32_t kind, uint32_t flags, dfuKeyword* keywords,
                     int32_t firstId);
 
-int dfuTokenNextChar(dfuFile* file);  // -1 at the end
+int dfuTokenNextChar(dfuFile* file);  // returns -1 at the end of the input
 void dfuTokenGiveBack(dfuFile* file, int character);
 
 void dfuTokenClear(dfuFile* file);
-// False when the text is longer than that of any honest file.
+// Appends a character to the token's text. Returns false when the text gets too long, which happens
+// only in damaged files.
 bool dfuTokenAppend(dfuFile* file, int character);
 
-const dfuKeyword* dfuTokenFindName(const dfuFile* file, bool ignoreCase);  // of the current text
+const dfuKeyword* dfuTokenFindName(const dfuFile* file, bool ignoreCase);  // in the current text

@@ -25,17 +25,18 @@
 
 namespace {
 
-constexpr int64_t kMostExpansion = 1032;  // deflate: two bits can stand for 258 bytes
+constexpr int64_t kMostExpansion = 1032;  // with deflate, two bits can stand for 258 bytes
 
-// Files and folders that tell which files a job may move, replace or remove: whoever works in their
-// folder next does so.
+// True for files and folders that jobs leave for the next job in a folder. They list files that
+// this job may move, replace or remove, so they must not come from an archive.
 bool isLeftByJob(const std::string& name) {
   return plat::MatchName(".earlier_*", name) || plat::MatchName(".unfinished_*", name) ||
          dpgTemporaryIsMark(name) || dpgJobFilesIsList(name);
 }
 
-// The entry's name below the target folder, with single slashes. "" when it would lead out: for an
-// absolute name, a drive letter or "..", also after turning backslashes. "" too for isLeftByJob.
+// Returns the entry's name relative to the target folder, with single slashes. Returns "" for names
+// that must not be unpacked: absolute names, drive letters, names with "..", and those of
+// isLeftByJob. Backslashes count as slashes.
 std::string nameBelow(std::string name) {
   std::replace(name.begin(), name.end(), '\\', '/');
   if (name.starts_with('/')) return "";
@@ -51,7 +52,7 @@ std::string nameBelow(std::string name) {
   return hasDrive ? "" : below;
 }
 
-// True when a folder on the way from `folder` to the file is a link, which may lead anywhere.
+// True when a folder between `folder` and the file is a link, which could lead outside.
 bool leadsThroughLink(const std::string& folder, const std::string& name) {
   for (size_t slash = name.find('/'); slash != std::string::npos;
        slash = name.find('/', slash + 1)) {
@@ -75,7 +76,7 @@ class Unpacker {
     if (zip_) unzClose(zip_);
   }
 
-  // False on failure (reported).
+  // Unpacks all entries. Returns false after reporting an error.
   bool run() {
     if (earlierFiles_ && !dfuEarlierFilesBegin(earlierFiles_, folder_)) {
       return fail("Failed to unpack \"%s\": another job keeps its folder busy\n");
@@ -102,14 +103,15 @@ class Unpacker {
   }
 
  private:
-  // `format` takes the one name. Both return false.
+  // Both functions report an error and return false. `format` contains one %s for the file name.
   bool fail(const char* format) const { return failFile(format, archive_); }
   static bool failFile(const char* format, const std::string& path) {
     dpgError(2033, 1, format, path.c_str());
     return false;
   }
 
-  // True also for an entry that is left out.
+  // Unpacks the current entry. Returns true also for an entry that is left out, and false after
+  // reporting an error.
   bool extractEntry() {
     char stored[2049] = "";
     unz_file_info64 information;
@@ -160,7 +162,7 @@ class Unpacker {
     if (fclose(to) != 0 && good) {
       good = failFile("Failed to write the current file \"%s\"\n", path);
     }
-    // The checksum is compared here.
+    // Closing the entry compares its checksum.
     if (unzCloseCurrentFile(zip_) != UNZ_OK && good) {
       good = failFile("Failed to read the current file \"%s\"\n", path);
     }
@@ -181,7 +183,7 @@ class Unpacker {
     int count;
     while ((count = unzReadCurrentFile(zip_, block, sizeof block)) > 0) {
       bytesLeft_ -= count;
-      // Only entries that share their bytes can hold more than that.
+      // An archive can only hold so much if several entries use the same compressed bytes.
       if (bytesLeft_ < 0) return fail("The zipfile \"%s\" holds more than it has room for\n");
       if (fwrite(block, 1, count, to) != static_cast<size_t>(count)) {
         return failFile("Failed to write the current file \"%s\"\n", path);
@@ -201,7 +203,8 @@ class Unpacker {
   int64_t bytesLeft_ = 0;
 };
 
-// The structure file in `folder`: that of the package's name, else the only one there is.
+// Returns the structure file in `folder`: the one with the package's name, else the only one.
+// Returns null when there are several or none.
 char* findStructureFile(const char* folder, const char* base) {
   char* found = dpgFileFindInPath(base, ".kss", DPG_FIND_LIST, folder);
   if (found) return found;

@@ -14,10 +14,10 @@ namespace {
 
 constexpr char kByteOrderMark[] = "\xEF\xBB\xBF";
 constexpr uint32_t kLastCharacter = 0x10FFFF;
-constexpr int32_t kUnknownElement = -1;  // whose tag is open
+constexpr int32_t kUnknownElement = -1;  // the tag of an unknown element is open
 
 int32_t fail(const dfuFile* file, int32_t code, const char* problem) {
-  if (file->readFailed) return DFU_XML_ERROR;  // the stream has said what is wrong
+  if (file->readFailed) return DFU_XML_ERROR;  // the error was already reported
   return dpgError(code, 1, "%s in file %s on line %d\n", problem, file->name, file->token.line);
 }
 
@@ -25,7 +25,8 @@ bool ends(const char* terminators, int character) {
   return character < 0 || dpgIsSpace(character) || (character && strchr(terminators, character));
 }
 
-// Appends up to white space or one of `terminators`, which is returned; -1 at the end of input.
+// Appends characters to the token's text until white space or one of `terminators`, which is
+// returned. Returns -1 at the end of the input.
 int readWord(dfuFile* file, const char* terminators) {
   for (;;) {
     const int character = dfuTokenNextChar(file);
@@ -39,8 +40,8 @@ int32_t currentNameId(const dfuFile* file) {
   return keyword ? keyword->id : 0;
 }
 
-// The character that "&#NUMBER;" at the start of `text` stands for, with the length of the
-// reference. "" when it stands for none.
+// Decodes the reference "&#NUMBER;" at the start of `text`. Returns its character, or "" for an
+// invalid number; `length` receives the length of the reference.
 std::string numberedCharacter(const char* text, size_t* length) {
   const char* digit = text + 2;
   uint32_t code = 0;
@@ -58,7 +59,8 @@ std::string numberedCharacter(const char* text, size_t* length) {
   return plat::ToUtf8({pair, 2});
 }
 
-// Replaces the references in the token's text. No character is longer than its reference.
+// Replaces the references in the token's text by their characters. This works in place, since no
+// character is longer than its reference.
 void decodeReferences(dfuFile* file) {
   constexpr struct {
     const char* reference;
@@ -91,7 +93,7 @@ void decodeReferences(dfuFile* file) {
   file->token.textLength = static_cast<int32_t>(to - file->token.text);
 }
 
-// Reads up to the closing quote. False at the end of input.
+// Reads up to the closing quote. Returns false at the end of the input.
 bool readQuoted(dfuFile* file) {
   for (;;) {
     const int character = dfuTokenNextChar(file);
@@ -114,7 +116,7 @@ void trimText(dfuFile* file) {
   token->text[token->textLength] = '\0';
 }
 
-// `first` has been read.
+// Reads a text whose first character has already been read.
 int32_t readText(dfuFile* file, int first) {
   dfuTokenClear(file);
   int character = first;
@@ -148,7 +150,7 @@ int32_t readAttribute(dfuFile* file, int first) {
     if (readQuoted(file)) return DFU_XML_ATTRIBUTE;
     return fail(file, 2028, "Unexpected end of an attribute");
   }
-  if (dpgIsSpace(character)) {  // belongs to the value
+  if (dpgIsSpace(character)) {  // this white space is part of the value
     dfuTokenAppend(file, character);
   } else {
     dfuTokenGiveBack(file, character);
@@ -159,7 +161,7 @@ int32_t readAttribute(dfuFile* file, int first) {
   return DFU_XML_ATTRIBUTE;
 }
 
-// Behind "<!--": up to "-->".
+// Skips a comment whose "<!--" has already been read.
 int32_t skipComment(dfuFile* file) {
   int dashes = 0;
   for (;;) {
@@ -170,7 +172,8 @@ int32_t skipComment(dfuFile* file) {
   }
 }
 
-// Behind "<!" or "<?": up to '>', or a comment. 0 when skipped.
+// Skips a comment or a declaration whose "<!" or "<?" has already been read. Returns 0
+// when it was skipped.
 int32_t skipDeclaration(dfuFile* file, int mark) {
   int character = dfuTokenNextChar(file);
   if (mark == '!' && character == '-') {
@@ -201,7 +204,8 @@ int32_t readStartTag(dfuFile* file, int first) {
   return DFU_XML_START;
 }
 
-// 0 when something was skipped and reading goes on.
+// Reads what follows a '<'. Returns the token's type, or 0 when something was skipped and the next
+// token has to be read.
 int32_t readMarkup(dfuFile* file) {
   if (file->token.openElement) return fail(file, 2020, "Unexpected '<'");
   const int character = dfuTokenNextChar(file);

@@ -11,7 +11,8 @@ namespace {
 
 dfuKeyword names[] = {{1, 0, "a"}, {2, 0, "x"}, {3, 0, "part"}, {0, 0, ""}};
 
-// "1a" an element start, "2a" its end, "3x=v" an attribute, "4text", then the end or the error.
+// Returns all tokens as text: "1a" starts the element a, "2a" ends it, "3x=v" is an attribute,
+// "4text" a text; the last one is the end or the error.
 std::string tokensOf(dfuFile* file) {
   std::string tokens;
   for (;;) {

@@ -29,7 +29,8 @@
 
 namespace {
 
-// The packer tells its progress under the driver's name, with DVCON_MONITOR_LINES.
+// Progress messages of packing belong to the driver's module and its monitor bit
+// DVCON_MONITOR_LINES.
 constexpr uint32_t kDriverLines = 0x1;
 int32_t driverModule() { return dpgMonitorModuleRegister("dvcon"); }
 
@@ -45,9 +46,9 @@ long seekInFile(void*, void* stream, ZPOS64_T offset, int origin) {
   return plat::Seek(static_cast<FILE*>(stream), static_cast<int64_t>(offset), origin) ? 0 : -1;
 }
 
-enum class Packed { DONE, LEFT_OUT, SPOILT };  // SPOILT: the archive is no good any more
+enum class Packed { DONE, LEFT_OUT, SPOILT };  // SPOILT: the archive can't be used any more
 
-// Puts files into an archive. Failures are reported.
+// Adds files to a new or existing archive. Failures are reported.
 class Packer {
  public:
   explicit Packer(const char* archiveName) : archive_(dpgEmptyIfNull(archiveName)) {}
@@ -67,7 +68,7 @@ class Packer {
     return archive_.zip;
   }
 
-  // A file that can't be opened is left out.
+  // Adds a file to the archive. A file that can't be opened is left out.
   Packed add(const char* file, const char* entryName) {
     // Who put a link there may want to read what only this user can. A pipe may have no writer.
     const int descriptor = plat::OpenMeant(file, O_RDONLY | O_NONBLOCK);
@@ -89,14 +90,14 @@ class Packer {
     return result;
   }
 
-  // Puts the archive into its place.
+  // Completes the archive and gives it its own name.
   bool close() {
     if (archive_.finish()) return true;
     dpgError(2033, 1, "Failed to close zip file \"%s\"\n", archive_.name().c_str());
     return false;
   }
 
-  // The archive may lie in the folder that is packed.
+  // True when `file` is the archive itself, which may lie in the folder that is being packed.
   bool isItself(const char* file) const {
     return plat::SameFile(file, archive_.workName().c_str()) ||
            plat::SameFile(file, archive_.name().c_str());
@@ -122,12 +123,13 @@ class Packer {
 };
 
 struct NameList {
-  const char* const* names;  // null: everything is packed
+  const char* const* names;  // null: pack everything
   int32_t count;
 };
 
-// `folder` ends with '/'; its first `rootLength` characters don't show in the archive. False when
-// the archive is spoilt.
+// Adds all files in `folder`, which ends with '/', and its subfolders. The first `rootLength`
+// characters of their names are left out in the archive. Returns false when the archive can't be
+// used any more.
 bool addTree(Packer* packer, const std::string& folder, size_t rootLength, const NameList& list) {
   const std::vector<plat::FoundFile> files = plat::Find(folder + "*");
   if (errno != 0 || !plat::Access(folder.c_str(), X_OK)) {
@@ -147,7 +149,7 @@ bool addTree(Packer* packer, const std::string& folder, size_t rootLength, const
   for (const plat::FoundFile& file : files) {
     const std::string path = folder + file.name;
     if (file.directory) {
-      // A link may lead out of the folder or in a circle.
+      // A link to a folder isn't followed: it may lead outside, or form a circle.
       if (!file.link && !addTree(packer, path + "/", rootLength, list)) return false;
     } else if (packer->isItself(path.c_str()) || dpgTemporaryIsMark(file.name) ||
                dpgJobFilesIsList(file.name)) {
@@ -163,7 +165,8 @@ bool addTree(Packer* packer, const std::string& folder, size_t rootLength, const
   return true;
 }
 
-// Owner and mode, as far as the user may give files away. Else `to` stays the user's own.
+// Copies owner, group and permissions from one file to another. If the group can't be set, it gets
+// no permissions.
 void copyAccess(const char* from, const char* to) {
   struct stat before;
   const int file = plat::Stat(from, &before) ? plat::Open(to, O_RDONLY) : -1;
@@ -219,7 +222,7 @@ bool dfuNewArchive::finish() {
 }
 
 bool dfuZipIsEmpty(const char* name) {
-  char end[22];  // the record at the end of an archive, here also its beginning
+  char end[22];  // the end record, with which an empty archive also begins
   FILE* file = plat::IsRegular(name) ? dpgFopen(name, "rb") : nullptr;
   if (!file) return false;
   const bool isEmpty =

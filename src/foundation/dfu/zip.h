@@ -1,10 +1,10 @@
-// Zip packages: from lists of files or whole folders, and back into a folder.
+// Zip archives: packing lists of files or whole folders, and unpacking into a folder.
 //
-// An archive is written beside its place and takes it once it is whole, so a failed run leaves an
-// existing archive as it was. Entries are files only, with '/' in their names; folders that are
-// empty aren't packed.
+// A new archive is written under another name and gets its own name when it is complete, so a
+// failure leaves an existing archive unchanged. Archives contain only files, with '/' in their
+// names; empty folders aren't packed.
 //
-// Unpacking never writes outside the folder it is given, whatever the names in the archive say.
+// Unpacking never writes outside the given folder, whatever names the archive contains.
 #pragma once
 
 #include <cstdint>
@@ -13,9 +13,12 @@
 struct dfuEarlierFiles;
 struct zlib_filefunc64_def_s;
 
-// ---- Packing: 0, or -1 (reported). A file that can't be read is reported and left out.
+// ---- Packing. Functions return 0, or -1 after reporting an error
+//
+// A file that can't be read is reported and left out, which is no failure.
 
-// Each file under its name without a folder. With `removeAfter` the packed ones are removed.
+// Packs each file under its name without the folder. With `removeAfter`, the packed files are
+// removed afterwards.
 int dfuZipAddFiles(const char* archiveName, const char* const* files, int32_t count,
                    bool removeAfter, bool append);
 int dfuZipAppendFiles(const char* archiveName, const char* const* files, int32_t count,
@@ -23,50 +26,56 @@ int dfuZipAppendFiles(const char* archiveName, const char* const* files, int32_t
 int dfuZipCreateFromFiles(const char* archiveName, const char* const* files, int32_t count,
                           bool removeAfter);
 
-// A folder with all below it, without links to other folders.
+// Packs a folder and everything in it. Links to other folders are left out.
 int dfuZipCreate(const char* directory, const char* archiveName);
 
-// The same with only those files whose names are in the list (dfuZipNameIncluded).
+// Packs a folder like dfuZipCreate, but only files whose names are in the list, as decided by
+// dfuZipNameIncluded.
 int dfuZipCreateFiltered(const char* directory, const char* archiveName, const char* const* names,
                          int32_t count);
 
-// Compares without regard to case and to a version at the end: "part.prt.3" is "PART.PRT".
+// True when the list contains the name. Case doesn't matter, nor does a version at the end of the
+// name: "part.prt.3" is "PART.PRT".
 bool dfuZipNameIncluded(const char* fileName, const char* const* names, int32_t count);
 
-// Lets `change` replace the contents of the files whose names, without their folders, contain
-// `namePart`; it answers whether it did. False (not reported) when one of them can't be read or the
-// archive can't be written. A file that is no archive has none. All of them together can have
-// DFU_LONGEST_TEXT bytes: a small archive can hold a lot.
+// Calls `change` with the contents of all files in an archive whose names, without their folders,
+// contain `namePart`. When `change` returns true, the changed contents are stored. Returns false,
+// without reporting an error, when one of these files can't be read or the archive can't be
+// written. A file that isn't an archive counts as an archive without files.
+// The files may have at most DFU_LONGEST_TEXT bytes together, since a small archive
+// can expand to a lot.
 constexpr uint64_t DFU_LONGEST_TEXT = 64 << 20;
 bool dfuZipChangeFiles(const char* archiveName, const char* namePart,
                        bool (*change)(std::string* contents));
 
 // ---- Unpacking
 
-// 1, or -1 (reported). When both outs are given, the full name of each file is appended to the
-// array, also before a failure; the caller frees names and array. Entries that would leave the
-// folder are left out with a warning.
+// Unpacks an archive. Returns 1, or -1 after reporting an error. If both `pathsOut` and `countOut`
+// are given, the full name of each unpacked file is appended to the array, also when a later file
+// fails; the caller frees the names and the array. Entries that would lie outside the folder are
+// left out with a warning.
 //
-// Files of the same names are replaced. With `earlierFiles` they are kept, also after a failure
-// (earlier_files.h).
+// Existing files of the same names are replaced. With `earlierFiles` they are kept, also after a
+// failure, and can be put back (earlier_files.h).
 int dfuUnzip(const char* archiveName, const char* directory, char*** pathsOut, int32_t* countOut,
              dfuEarlierFiles* earlierFiles = nullptr);
 
-// Unpacks the entry `name`, with its folders, to the file `path`. False (not reported) when the archive
-// doesn't have it, it can't be read, or it is longer than DFU_LONGEST_TEXT.
+// Unpacks the entry `name`, which includes its folders, to the file `path`. Returns false, without
+// reporting an error, when the archive has no such entry, the entry can't be read, or it is longer
+// than DFU_LONGEST_TEXT.
 bool dfuUnzipEntry(const char* archiveName, const char* name, const char* path);
 
-// Unpacks a package into a new temporary folder. Returns the name of its structure file, null on
-// failure (reported); the caller frees the name and removes the folder.
+// Unpacks a package into a new temporary folder. Returns the name of its structure file, or null
+// after reporting an error. The caller frees the name and removes the folder.
 char* dfuPackageUnpack(const char* packageName);
 
-// ---- The archive library with this system's file names
+// ---- The archive library, extended to accept the file names of this system
 
-// `appendMode`: 0 creates, 2 adds to an existing archive. Null on failure.
+// `appendMode` 0 creates an archive, 2 adds to an existing one. Returns null on failure.
 void* dfuZipOpen(const char* name, int appendMode);
 void* dfuUnzOpen(const char* name);
 
-// Starts an entry; 0 on success. `large` makes room for 4 GB and more.
+// Starts an entry. Returns 0 on success. With `large`, the entry can have 4 GB or more.
 int dfuZipOpenNewFile(void* archive, const char* entryName, bool large = false);
 
 void dfuZipFileFuncsUtf8(zlib_filefunc64_def_s* functions);

@@ -1,6 +1,7 @@
-// Other contents for some files of an archive.
+// Changing the contents of some files in an archive.
 //
-// All else is copied as it is packed: damaged entries stay what they are and hinder nothing.
+// All other entries are copied in compressed form, so damaged ones neither change
+// nor cause a failure.
 #include <minizip/unzip.h>
 #include <minizip/zip.h>
 
@@ -34,7 +35,7 @@ class Changer {
   }
 
  private:
-  // Goes on after a failure. False when there was one.
+  // Calls `function` for each entry, also after a failure. Returns false when any call has failed.
   template <typename Function>
   bool forEachEntry(Function function) {
     bool good = true;
@@ -49,7 +50,7 @@ class Changer {
     return good && status == UNZ_END_OF_LIST_OF_FILE;
   }
 
-  // `use` gets each block, and answers false to stop.
+  // Decompresses the current entry and passes it to `use` in blocks, until that returns false.
   template <typename Function>
   bool readBlocks(Function use) {
     char block[8192];
@@ -68,7 +69,8 @@ class Changer {
              contents->append(block, count);
              return contents->size() <= information.uncompressed_size;
            }) &&
-           contents->size() == information.uncompressed_size;  // else no checksum was compared
+           // The library checks the checksum only if everything was read.
+           contents->size() == information.uncompressed_size;
   }
 
   bool write() {
@@ -81,7 +83,7 @@ class Changer {
   }
 
   bool writeEntry(zipFile to, const unz_file_info64& information, const char* name) {
-    constexpr unsigned long kSizesFollow = 0x8;  // behind the data: here they stand before it
+    constexpr unsigned long kSizesFollow = 0x8;  // in this copy the header has the sizes
     const auto changed = changed_.find(unzGetOffset64(from_));
     const bool isCopy = changed == changed_.end();
     int method = Z_DEFLATED, level = Z_DEFAULT_COMPRESSION;
@@ -108,14 +110,14 @@ class Changer {
   const std::string name_;
   unzFile from_;
   uint64_t bytesLeft_ = DFU_LONGEST_TEXT;
-  std::map<uint64_t, std::string> changed_;  // by the entry's place in the archive
+  std::map<uint64_t, std::string> changed_;  // the key is the entry's position in the archive
 };
 
 }  // namespace
 
 bool dfuZipChangeFiles(const char* archiveName, const char* namePart,
                        bool (*change)(std::string* contents)) {
-  // A link goes on leading to the archive.
+  // If the name is a link, change its target and keep the link.
   const std::unique_ptr<char, decltype(&free)> target(realpath(archiveName, nullptr), free);
   const char* name = target ? target.get() : archiveName;
   const unzFile archive = dfuUnzOpen(name);

@@ -1,11 +1,11 @@
-// Other contents for files of an archive whose list of contents is cut off or damaged.
+// Changing the contents of files in an archive whose central list is cut off or damaged.
 //
-// Each entry still stands behind a header of its own, from which such an archive can be mended:
+// Such an archive can still be repaired, since each entry has a header of its own:
 //   "PK\3\4"  2 version  2 flags  2 method  4 time  4 checksum  4 packed size  4 size
 //   2 length of the name  2 length of further fields  name  further fields  the packed file
-// The list, as far as it is there, repeats checksum and sizes:
+// The central list repeats checksum and sizes, so what is left of the list is changed, too:
 //   "PK\1\2"  12  4 checksum  4 packed size  4 size  2 length of the name  12
-//   4 place of the entry's header  name  ...
+//   4 position of the entry's header  name  ...
 #include <fcntl.h>
 #include <sys/mman.h>
 #include <sys/stat.h>
@@ -45,7 +45,7 @@ enum Place : size_t {
   LISTED_PLACE = 42,
   LISTED_SIZE = 46,
 };
-constexpr size_t kSums = 12;  // bytes of checksum and sizes
+constexpr size_t kSums = 12;  // size of the checksum and both sizes together
 enum Flag : uint16_t { ENCRYPTED = 0x1, SIZES_FOLLOW = 0x8 };
 enum Method : uint16_t { STORED = 0, DEFLATED = 8 };
 
@@ -59,9 +59,10 @@ void setNumber(std::string* bytes, size_t place, uint32_t number) {
   memcpy(bytes->data() + place, &number, sizeof number);
 }
 
-// True where a header, a list entry or another part of an archive begins, and at its end.
+// True when `place` is the end of the archive, or the start of a header, a list
+// entry or another record.
 bool isRecord(std::string_view bytes, size_t place) {
-  constexpr char kEnd = 8;  // the highest is "PK\7\x8"
+  constexpr char kEnd = 8;  // the last record type is "PK\7\x8"
   if (place + 2 >= bytes.size()) return place == bytes.size();
   return bytes.substr(place, 2) == "PK" && bytes[place + 2] > 0 && bytes[place + 2] < kEnd;
 }
@@ -74,13 +75,14 @@ size_t findRecord(std::string_view bytes) {
   return std::min(place, bytes.size());
 }
 
-// Longer names than an archive can give back are cut: with a damaged length they are anything.
+// True when the entry's name, without its folders, contains `namePart`. The name is cut at the
+// greatest valid length, since a damaged length can be anything.
 bool isNamed(std::string_view entry, const char* namePart) {
   const std::string name(entry.substr(0, kLongestEntryName));
   return strstr(dpgFileNameSkipPath(name.c_str()), namePart);
 }
 
-// A whole file in memory, empty when it can't be read.
+// A whole file in memory; empty when the file can't be read.
 class FileBytes {
  public:
   explicit FileBytes(const char* name) {
@@ -101,8 +103,9 @@ class FileBytes {
   std::string_view bytes;
 };
 
-// Z_STREAM_END for a whole file, Z_BUF_ERROR for one that ends with the archive, else an error.
-// `length` gets the number of packed bytes.
+// Decompresses a file of the archive. Returns Z_STREAM_END for a complete file, Z_BUF_ERROR
+// when the archive ends before it, or another code for damaged data. `length` receives the
+// number of packed bytes.
 int unpack(std::string_view packed, size_t longest, std::string* contents, size_t* length) {
   z_stream stream = {};
   if (inflateInit2(&stream, -MAX_WBITS) != Z_OK) return Z_MEM_ERROR;
@@ -147,7 +150,7 @@ uint32_t checksum(const std::string& contents) {
                                      static_cast<uInt>(contents.size())));
 }
 
-// What takes the place of some bytes of the archive.
+// New bytes for a range of the archive.
 struct Change {
   size_t begin, end;
   std::string bytes;
@@ -157,7 +160,8 @@ class DamagedArchive {
  public:
   DamagedArchive(const char* name, bool mayGrow) : name_(name), file_(name), mayGrow_(mayGrow) {}
 
-  // False when the text of an entry can't be read as far as it is there.
+  // Changes the contents of the entries, see dfuZipChangeFiles. Returns false when an entry can't
+  // be read, except for a part that is cut off.
   bool changeFiles(const char* namePart, bool (*change)(std::string* contents)) {
     bool allRead = true;
     const std::string_view all = file_.bytes;
@@ -167,14 +171,16 @@ class DamagedArchive {
       const std::string_view header = all.substr(at);
       const size_t nameLength = numberAt<uint16_t>(header, NAME_LENGTH);
       const size_t start = HEADER_SIZE + nameLength + numberAt<uint16_t>(header, EXTRA_LENGTH);
-      // Without a size, what looks like a header may belong to the packed file: its name tells.
+      // An entry whose size isn't in the header may contain bytes that look like another header.
+      // They are ignored unless a file to be changed seems to have that name.
       const bool hasSize = !(numberAt<uint16_t>(header, FLAGS) & SIZES_FOLLOW);
       size_t length = hasSize ? numberAt<uint32_t>(header, PACKED_SIZE) : 0;
       if (start < header.size() && isNamed(header.substr(HEADER_SIZE, nameLength), namePart)) {
         allRead &= changeEntry(at, start, &length, change);
         known.insert(at);
       }
-      // A damaged length would lead past other entries.
+      // After a damaged size, go on searching directly behind this header, so that
+      // no entry is skipped.
       const size_t next = at + start + length;
       at = std::max(isRecord(all, next) ? next : at + kEntry.size(),
                     changes_.empty() ? 0 : changes_.back().end);
@@ -200,13 +206,14 @@ class DamagedArchive {
   }
 
  private:
-  // `start` and `length` tell where the packed file is, seen from the header at `at`.
+  // Changes one entry whose header is at `at`. Its packed file begins `start` bytes after that and
+  // has `length` bytes, which is corrected here if it is unknown or wrong.
   bool changeEntry(size_t at, size_t start, size_t* length, bool (*change)(std::string*)) {
     std::string header(file_.bytes.substr(at, start));
     std::string_view packed = file_.bytes.substr(at + start);
     const auto method = numberAt<uint16_t>(header, METHOD);
     const auto flags = numberAt<uint16_t>(header, FLAGS);
-    if (flags & ENCRYPTED) return true;  // nobody reads it without the key
+    if (flags & ENCRYPTED) return true;  // without the key nobody can read the file
     if (method != STORED && method != DEFLATED) return false;
 
     std::string contents;
@@ -224,7 +231,8 @@ class DamagedArchive {
     bytesLeft_ -= contents.size();
     const uint32_t before = checksum(contents), stored = numberAt<uint32_t>(header, CHECKSUM);
     if (!change(&contents)) {
-      // What says that there is something to change may be what is damaged.
+      // `change` has found nothing, but damage may hide what should be changed, so the file must be
+      // proved to be intact.
       const bool isCut = numberAt<uint32_t>(header, PACKED_SIZE) > packed.size();
       return isGood && (isCut || flags & SIZES_FOLLOW || stored == before);
     }
@@ -232,26 +240,27 @@ class DamagedArchive {
     if (bytes.size() > *length && !mayGrow_) return false;
     if (isWhole) {
       header[FLAGS] &= ~SIZES_FOLLOW;
-      // A damaged file doesn't become a sound one.
+      // Keep a wrong checksum wrong, so that the file is still known to be damaged.
       if (stored == before || flags & SIZES_FOLLOW) {
         setNumber(&header, CHECKSUM, checksum(contents));
       }
       setNumber(&header, PACKED_SIZE, static_cast<uint32_t>(bytes.size()));
       setNumber(&header, SIZE, static_cast<uint32_t>(contents.size()));
     }
-    // What follows stays where it was, if it can.
+    // Fill up with zeros, so that the following entries keep their positions.
     if (bytes.size() < *length) bytes.resize(*length);
     changes_.push_back({at, at + start + *length, header + bytes});
     return isGood;
   }
 
-  // False when it has a file to change that isn't `known`, since its header is damaged.
+  // Updates checksums and sizes in the central list. Returns false when the list has a file to be
+  // changed that isn't in `known`, because its header is damaged.
   bool changeList(const char* namePart, const std::set<size_t>& known) {
     bool allKnown = true;
     size_t at = 0;
     const size_t behind = changes_.empty() ? 0 : changes_.back().end;
     const std::string_view all = file_.bytes;
-    std::unordered_map<size_t, std::string> sums;  // by the entry's place
+    std::unordered_map<size_t, std::string> sums;  // the key is the position of the entry's header
     for (const Change& entry : changes_) {
       sums[entry.begin] = entry.bytes.substr(CHECKSUM, kSums);
     }

@@ -1,33 +1,34 @@
-// Inside the library: what packing and unpacking share.
+// Inside the library: declarations that packing and unpacking share.
 #pragma once
 
 #include <cstddef>
 #include <cstdint>
 #include <string>
 
-constexpr size_t kLongestEntryName = 2047;   // what reading an archive gives back
-constexpr int64_t kLarge = 0xFFFF0000;       // leaves room for what compression may add
-constexpr unsigned long kUtf8Names = 0x800;  // general-purpose flag of an entry
+constexpr size_t kLongestEntryName = 2047;   // longer names are cut when an archive is read
+constexpr int64_t kLarge = 0xFFFF0000;       // below 4 GB, since compression can make a file longer
+constexpr unsigned long kUtf8Names = 0x800;  // flag of an entry whose name is UTF-8
 
-// True for an archive without entries, which the archive library refuses to open.
+// True for an archive without entries, which the archive library can't open.
 bool dfuZipIsEmpty(const char* name);
 
-// A file in the making: it has another name until it takes the place of the archive `name`, or goes.
+// An archive that is being written. It has a temporary name until finish() gives it the name
+// `name`; without finish() it is removed.
 class dfuNewArchive {
  public:
-  // With `isChange` the archive is there, and keeps its owner and who may read it.
+  // With `isChange`, an existing archive is replaced, whose owner and permissions are kept.
   explicit dfuNewArchive(const std::string& name, bool isChange = false);
   ~dfuNewArchive();
   dfuNewArchive(const dfuNewArchive&) = delete;
 
   const std::string& name() const { return name_; }
-  const std::string& workName() const { return workName_; }  // "" when there is none (reported)
+  const std::string& workName() const { return workName_; }  // "" after an error (reported)
 
-  // For entries; `zip` is null until then. False when it can't be opened.
+  // Opens the new archive in `zip`, so that entries can be added. Returns false on failure.
   bool open(int appendMode);
   void* zip = nullptr;
 
-  bool finish();  // false when it can't take its place
+  bool finish();  // returns false when the new archive can't be completed and renamed
 
  private:
   std::string name_;
@@ -35,7 +36,7 @@ class dfuNewArchive {
   bool isChange_;
 };
 
-// dfuZipChangeFiles for what the archive library can't read. Without `mayGrow` no file can get more
-// bytes, as the others must stay where they are.
+// Does the work of dfuZipChangeFiles for an archive that the archive library can't read. Without
+// `mayGrow`, no file may get longer, so that the other entries keep their positions.
 bool dfuZipChangeDamaged(const char* name, bool mayGrow, const char* namePart,
                          bool (*change)(std::string* contents));

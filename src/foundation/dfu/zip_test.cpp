@@ -29,7 +29,7 @@ class dfuZip : public testing::Test {
     fs::create_directory(folder.path + "out");
   }
 
-  // An archive with entries under exactly these names.
+  // Creates an archive whose entries have exactly these names.
   void pack(const std::vector<std::pair<std::string, std::string>>& entries) const {
     void* zip = dfuZipOpen(archive.c_str(), APPEND_STATUS_CREATE);
     for (const auto& [name, contents] : entries) {
@@ -40,7 +40,7 @@ class dfuZip : public testing::Test {
     ASSERT_EQ(zipClose(zip, nullptr), ZIP_OK);
   }
 
-  // "NAME NAME ", in the order of the archive.
+  // Returns the names of all entries, each followed by a blank, in the order of the archive.
   std::string entries() const {
     std::string names;
     void* zip = dfuUnzOpen(archive.c_str());
@@ -188,7 +188,8 @@ TEST_F(dfuZip, EarlierFilesComeBack) {
   EXPECT_EQ(left, 2) << "with new.prt";
 }
 
-// Whoever may write into the folder can leave such files and links there.
+// Another user who may write in the folder can leave kept files and links there.
+// They must be ignored.
 TEST_F(dfuZip, EarlierFilesOfOthersStayWhereTheyAre) {
   if (geteuid() != 0) GTEST_SKIP() << "only root can give files away";
   folder.write("home/keys", "mine");
@@ -237,7 +238,7 @@ TEST_F(dfuZip, DamagedArchivesAreReported) {
     EXPECT_EQ(unpack(), -1);
   }
   std::string damaged = whole;
-  damaged[damaged.find("PK\x01\x02") - 8] ^= 1;  // within the second entry's data
+  damaged[damaged.find("PK\x01\x02") - 8] ^= 1;  // changes the second entry's data
   folder.write("a.zip", damaged);
   EXPECT_EQ(unpack(), -1);
   EXPECT_EQ(dpgErrorGetLastCode(), 2033);
@@ -253,7 +254,7 @@ TEST_F(dfuZip, DamagedArchivesAreReported) {
 TEST_F(dfuZip, FilesGetOtherContentsBesideDamagedOnes) {
   pack({{"in/a.job", "old"}, {"b.job/text", "old"}, {"../c", "no place"}, {"d", "0123456789"}});
   std::string damaged = folder.read("a.zip");
-  damaged[damaged.find("PK\x01\x02") - 8] ^= 1;  // within the last entry's data
+  damaged[damaged.find("PK\x01\x02") - 8] ^= 1;  // changes the last entry's data
   folder.write("a.zip", damaged);
   const auto none = [](std::string*) { return false; };
   EXPECT_TRUE(dfuZipChangeFiles(archive.c_str(), ".job", none));
@@ -306,11 +307,11 @@ TEST_F(dfuZip, FilesToChangeHaveALimit) {
   EXPECT_FALSE(dfuZipChangeFiles(archive.c_str(), ".job", renew));
 }
 
-// The contents of the entry `name`, as far as they are there, without the archive's list.
+// Reads the entry `name` without the archive's central list, up to the end of the file.
 std::string salvage(const std::string& archive, const std::string& name) {
   const size_t at = archive.find(name), start = at + name.size();
   if (at == std::string::npos || start >= archive.size()) return "";
-  if (archive[at - 22] == 0) return archive.substr(start);  // as it is
+  if (archive[at - 22] == 0) return archive.substr(start);  // stored without compression
   std::string contents(10000, '\0');
   z_stream stream = {};
   inflateInit2(&stream, -MAX_WBITS);
@@ -349,7 +350,7 @@ TEST_F(dfuZip, FilesOfAnArchiveThatCannotBeOpenedGetOtherContents) {
     }
   }
 
-  // Whoever mends it gets everything.
+  // Somebody who repairs the archive must not find the secret either.
   folder.write("a.zip", whole.substr(0, end));
   EXPECT_TRUE(dfuZipChangeFiles(archive.c_str(), ".job", hide));
   folder.write("a.zip", folder.read("a.zip") + whole.substr(end));
@@ -364,7 +365,8 @@ TEST_F(dfuZip, FilesOfAnArchiveThatCannotBeOpenedGetOtherContents) {
   EXPECT_FALSE(dfuZipChangeFiles(archive.c_str(), ".job", hide)) << "the rest can't be read";
 }
 
-// Whichever bit is wrong: the secret is found, or the caller learns that it may still be there.
+// Whichever bit is wrong, either the secret is removed, or the caller learns that
+// it may still be there.
 TEST_F(dfuZip, NoDamageHidesAFile) {
   const auto hide = [](std::string* contents) {
     const size_t at = contents->find("key=secret");
@@ -378,7 +380,7 @@ TEST_F(dfuZip, NoDamageHidesAFile) {
   const std::string whole = folder.read("a.zip");
   const size_t job = whole.find("a.job"), last = whole.find("PK\x03\x04", job);
   for (size_t bit = 0; bit < 8 * last; bit++) {
-    if (bit / 8 >= job && bit / 8 < job + 5) continue;  // by another name it's another file
+    if (bit / 8 >= job && bit / 8 < job + 5) continue;  // a damaged name makes it another file
     std::string damaged = whole;
     damaged[bit / 8] ^= 1 << bit % 8;
     folder.write("a.zip", damaged);
@@ -389,7 +391,7 @@ TEST_F(dfuZip, NoDamageHidesAFile) {
   }
 }
 
-// Many entries over the same bytes: a small archive that would fill a disk.
+// Many entries use the same bytes, so a small archive could fill the disk.
 TEST_F(dfuZip, EntriesDoNotShareTheirBytes) {
   pack({{"zeros", std::string(1000000, '\0')}});
   const std::string one = folder.read("a.zip");

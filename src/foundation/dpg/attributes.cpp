@@ -10,13 +10,13 @@
 
 namespace {
 
-constexpr int32_t kStep = 16;  // smallest room of lists, and growth of entries
+constexpr int32_t kStep = 16;  // smallest capacity of a list, and step by which entries grow
 
-// ---- The table of a long list
+// ---- The search table of a long list
 //
-// A list with room for more than kStep entries has a table behind them: twice as many places, each
-// with the number of an entry, counted from 1, or 0. An entry takes the first free place from that
-// of its key on.
+// A list with a capacity above kStep has a table behind its entries. The table has twice as many
+// places as the list; each place holds the number of an entry, counted from 1, or 0. A place is
+// computed from the entry's key; when it is taken, the entry gets the next free one.
 
 bool hasTable(const dpgAttrList* list) { return list->room > kStep; }
 
@@ -24,11 +24,12 @@ int32_t* tableOf(const dpgAttrList* list) {
   return reinterpret_cast<int32_t*>(list->entries + list->room);
 }
 
-// The place of the key's entry, or the free one where it would stand.
+// Returns the place of the key's entry, or the free place that such an entry would take.
 int32_t* findPlace(const dpgAttrList* list, const dpgAttrKey* key) {
   assert(hasTable(list) && std::has_single_bit(static_cast<uint32_t>(list->room)));
   const uint32_t mask = 2 * list->room - 1;
-  // The factor is 2^64 divided by the golden ratio: the upper half depends on the whole address.
+  // 2^64 divided by the golden ratio: after this multiplication the upper half depends on all bits
+  // of the address.
   uint32_t at = static_cast<uint32_t>(reinterpret_cast<uint64_t>(key) * 0x9E3779B97F4A7C15u >> 32);
   int32_t* table = tableOf(list);
   while (table[at & mask] && list->entries[table[at & mask] - 1]->key != key) at++;
@@ -64,7 +65,7 @@ dpgAttrEntry** findSlot(const dpgAttrList* list, const dpgAttrKey* key) {
   return nullptr;
 }
 
-// Makes room for `count` values. The entry may move.
+// Makes room for `count` values. The entry may move in memory.
 dpgAttrEntry* resize(dpgAttrEntry** slot, int32_t count) {
   size_t room = count <= 1 ? 1 : 1 + (count + kStep - 2) / kStep * kStep;
   size_t size = sizeof(dpgAttrEntry) + room * sizeof(char*);
@@ -108,7 +109,8 @@ dpgAttrEntry* setTo(dpgAttrEntry** slot, int32_t count, const char* const* value
   return entry;
 }
 
-// `add` gets each entry of `source` with the one of its key in `destination`.
+// Calls `add` for each entry of `source` with the entry of the same key in `destination`, which is
+// created if it is missing.
 template <class Add>
 void merge(dpgAttrList* destination, const dpgAttrList* source, Add add) {
   if (destination == source) return;

@@ -1,16 +1,18 @@
-// Attribute lists: what an object of the product structure carries beside its fields.
+// Attribute lists: named texts that an object of the product structure has in
+// addition to its fields.
 //
-// Attributes are found by key, one key object for each name, and hold shared strings
-// (string_table.h). Keys and strings end with dpgPurge, lists belong to their owner: free them
-// before. A list may be embedded (zeroed is empty) or created.
+// Attributes are found by key, and each name has one key object. Values are shared strings
+// (string_table.h). dpgPurge frees keys and strings, but not the lists, which belong to their
+// owners: free them before. A list can be part of another record, which is then filled with zeros,
+// or be created by dpgAttrListCreate.
 //
-// An entry moves in memory when it grows: use the pointer that the adding call returned.
+// Adding a value can move an entry in memory: use the pointer that the adding function returns.
 #pragma once
 
 #include <cstdint>
 
 struct dpgAttrKey {
-  const char* name;  // shared
+  const char* name;  // a shared string
 };
 
 enum dpgAttrFlag : uint32_t {
@@ -20,45 +22,47 @@ enum dpgAttrFlag : uint32_t {
 struct dpgAttrEntry {
   const dpgAttrKey* key;
   uint32_t flags;  // DPG_ATTR_...
-  int32_t index;   // -1 at first; free for the writers
+  int32_t index;   // -1 at first; writers may store a number here
   int32_t count;
-  const char* values[];  // shared
+  const char* values[];  // shared strings
 };
 
 struct dpgAttrList {
   dpgAttrEntry** entries;  // in the order of insertion
   int32_t count;
-  int32_t room;  // entries that there is space for; long lists keep a table of them behind it
+  int32_t room;  // entries that fit into the memory; long lists have a search table behind them
 };
 
-// The key of "Layer". Made anew by dpgPurge.
+// The key of the attribute "Layer". dpgPurge replaces it by a new one.
 extern const dpgAttrKey* dpgLayerKey;
 
-// Without `create`, null when there is no such key.
+// Returns the key of a name. When there is none, it is created or, without
+// `create`, null is returned.
 const dpgAttrKey* dpgAttrKeyFromName(const char* name, bool create);
 
 dpgAttrList* dpgAttrListCreate();
-void dpgAttrListFree(dpgAttrList* list);     // empties it
-void dpgAttrListDestroy(dpgAttrList* list);  // empties and frees it
+void dpgAttrListFree(dpgAttrList* list);     // removes all entries
+void dpgAttrListDestroy(dpgAttrList* list);  // removes all entries and frees the list
 
 enum dpgAttrMode : uint32_t {
-  DPG_ATTR_FIND = 0,    // null when missing
-  DPG_ATTR_RESET = 1,   // created when missing, emptied when there
-  DPG_ATTR_CREATE = 2,  // created when missing
+  DPG_ATTR_FIND = 0,    // returns null when the entry is missing
+  DPG_ATTR_RESET = 1,   // creates the entry, or removes the values of an existing one
+  DPG_ATTR_CREATE = 2,  // creates the entry when it is missing
 };
 dpgAttrEntry* dpgAttrListGetEntry(dpgAttrList* list, const dpgAttrKey* key, uint32_t mode);
 
-// The entry of an attribute by its name; null when absent.
+// Returns the entry of the attribute `name`, or null.
 dpgAttrEntry* dpgAttrListGetValue(const dpgAttrList* list, const char* name);
 
-// `value` is a shared string. One that the entry already holds isn't added again.
+// Adds a value, which must be a shared string. A value that the entry already
+// has isn't added again.
 dpgAttrEntry* dpgAttrListAddValue(dpgAttrList* list, const dpgAttrKey* key, const char* value);
 dpgAttrEntry* dpgAttrListAddValueFlagged(dpgAttrList* list, const dpgAttrKey* key,
                                          const char* value);
 dpgAttrEntry* dpgAttrEntryAddValue(dpgAttrList* list, dpgAttrEntry* entry, const char* value);
 bool dpgAttrListIsFlagged(const dpgAttrList* list, const dpgAttrKey* key);
 
-// The entry holds exactly these values afterwards.
+// Replaces all values of the attribute.
 dpgAttrEntry* dpgAttrListSetValue(dpgAttrList* list, const dpgAttrKey* key, const char* value);
 dpgAttrEntry* dpgAttrListSetValues(dpgAttrList* list, const dpgAttrKey* key, int32_t count,
                                    const char* const* values);
@@ -66,18 +70,19 @@ dpgAttrEntry* dpgAttrListSetValues(dpgAttrList* list, const dpgAttrKey* key, int
 void dpgAttrListRemove(dpgAttrList* list, const dpgAttrKey* key);
 void dpgAttrListRemoveValue(dpgAttrList* list, const dpgAttrKey* key, const char* text);
 
-// Replaces the destination's attributes. The copy holds them in reverse order.
+// Replaces all attributes of `destination` by those of `source`, in reverse order.
 void dpgAttrListCopy(dpgAttrList* destination, const dpgAttrList* source);
 
-// Adds the source's attributes. One that the destination has with values keeps them and takes the
-// flags only; dpgAttrListMergeValues adds the missing values too.
+// Adds the attributes of `source` to `destination`. Of an attribute that has values in
+// `destination`, only the flags are changed; dpgAttrListMergeValues also adds the missing values.
 void dpgAttrListMerge(dpgAttrList* destination, const dpgAttrList* source);
 void dpgAttrListMergeValues(dpgAttrList* destination, const dpgAttrList* source);
 
-// 0 when both hold the same attributes and values in any order, else 1. Null is an empty list.
+// Returns 0 when both lists have the same attributes and values in any order, else 1. Null counts
+// as an empty list.
 int dpgAttrListCompare(const dpgAttrList* a, const dpgAttrList* b);
 
-// Well-known attributes. Texts are shared first, and the shared text is returned.
+// These functions set well-known attributes. They return the shared copy of `text`.
 const char* dpgAttrListSetId(dpgAttrList* list, const char* text);              // "!ksId"
 const char* dpgAttrListSetFId(dpgAttrList* list, const char* text);             // "!ksFId"
 const char* dpgAttrListSetAEId(dpgAttrList* list, const char* text);            // "!ksAEId"
@@ -87,17 +92,17 @@ const char* dpgAttrListSetName(dpgAttrList* list, const char* text);            
 const char* dpgAttrListSetMappingVersion(dpgAttrList* list, const char* text);  // "mapping_version"
 const char* dpgAttrListSetAnnotationHeight(dpgAttrList* list, const char* text);
 const char* dpgAttrListSetAnnotationRelationship(dpgAttrList* list, const char* text);
-const char* dpgAttrListSetAnnotationZoom(dpgAttrList* list);  // to "Yes"
+const char* dpgAttrListSetAnnotationZoom(dpgAttrList* list);  // sets the value "Yes"
 
-// One more value.
+// These functions add a value to those that the attribute has.
 const char* dpgAttrListAddRId(dpgAttrList* list, const char* text);  // "!ksRId"
 const char* dpgAttrListAddUrl(dpgAttrList* list, const char* text);  // "!ksUrl"
 const char* dpgAttrListAddAnnotationChild(dpgAttrList* list, const char* child);
 
-// Null with a warning when the list has a parent already.
+// Returns null after a warning when the list already has a parent.
 const char* dpgAttrListSetAnnotationParent(dpgAttrList* list, const char* parent);
 
-// The first value, or null.
+// These functions return the first value of an attribute, or null.
 const char* dpgAttrListGetId(const dpgAttrList* list);
 const char* dpgAttrListGetFId(const dpgAttrList* list);
 const char* dpgAttrListGetAEId(const dpgAttrList* list);
@@ -107,7 +112,7 @@ const char* dpgAttrListGetMappingVersion(const dpgAttrList* list);
 const char* dpgAttrListGetAnnotationHeight(const dpgAttrList* list);
 const char* dpgAttrListGetAnnotationParent(const dpgAttrList* list);
 const char* dpgAttrListGetAnnotationRelationship(const dpgAttrList* list);
-dpgAttrEntry* dpgAttrListGetAnnotationChild(const dpgAttrList* list);  // all children
+dpgAttrEntry* dpgAttrListGetAnnotationChild(const dpgAttrList* list);  // with all children
 
 bool dpgAttrListHasAnnotationRelationship(const dpgAttrList* list);
 bool dpgAttrListHasAnnotationZoom(const dpgAttrList* list);

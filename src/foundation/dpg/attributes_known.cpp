@@ -1,4 +1,3 @@
-// The well-known attributes, by name.
 #include "foundation/dpg/attributes.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/string_table.h"
@@ -20,7 +19,7 @@ constexpr char kRelationship[] = "!ksAnnotationRelationship";
 constexpr char kHeight[] = "!ksAnnotationHeight";
 constexpr char kZoom[] = "!ksAnnotationZoom";
 
-// Null texts change nothing.
+// Sets an attribute to a shared copy of `text`, which is returned. Does nothing for null.
 const char* set(dpgAttrList* list, const char* name, const char* text) {
   const char* shared = dpgStringShare(text);
   if (shared) dpgAttrListSetValue(list, dpgAttrKeyFromName(name, true), shared);
@@ -69,7 +68,7 @@ const char* dpgAttrListAddRId(dpgAttrList* list, const char* text) { return add(
 const char* dpgAttrListAddUrl(dpgAttrList* list, const char* text) { return add(list, kUrl, text); }
 
 const char* dpgAttrListAddAnnotationChild(dpgAttrList* list, const char* child) {
-  // Readers of the files know the word as it is spelled here.
+  // Programs that read the files expect this spelling.
   if (!first(list, kRelationship)) set(list, kRelationship, "Postional");
   return add(list, kChild, child);
 }

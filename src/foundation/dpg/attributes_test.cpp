@@ -9,7 +9,7 @@
 
 namespace {
 
-// "name=a,b name=c" in the list's order.
+// Returns a text such as "name=a,b name=c" in the order of the list.
 std::string text(const dpgAttrList& list) {
   std::string text;
   for (int32_t i = 0; i < list.count; i++) {
@@ -54,7 +54,7 @@ TEST_F(dpgAttributes, ListsAndEntriesGrow) {
   }
   EXPECT_EQ(text(a), expected);
 
-  // Shorter again, then longer.
+  // The entry gets shorter, then longer again.
   dpgAttrListSetValue(&a, many, dpgStringShare("one"));
   for (int i = 0; i < 40; i++) {
     dpgAttrListAddValue(&a, many, dpgStringShare(std::to_string(i).c_str()));

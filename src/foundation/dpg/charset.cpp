@@ -78,7 +78,8 @@ constexpr struct {
     {"Welsh", 29},
 };
 
-// The beginnings of locale names. The first hit counts.
+// Languages by the beginning of a locale's name. The first match counts, so
+// longer codes come first.
 constexpr struct {
   char code[4];
   int32_t language;
@@ -113,7 +114,7 @@ bool isInstalled(int32_t set) {
   return set >= 0 && set < DPG_CHARSET_MAX && !charSetNames[set].empty();
 }
 
-// The language of `locale`, a setting of the environment that `source` names.
+// Returns the language of `locale`, which is the value of the environment variable `source`.
 int32_t detectLanguage(const char* source, const char* locale) {
   const int32_t language = locale ? dpgLanguageFromLocale(locale) : DPG_LANGUAGE_DEFAULT;
   if (language != DPG_LANGUAGE_DEFAULT) {
@@ -138,7 +139,8 @@ int32_t detectSystemLanguage() {
   return language;
 }
 
-// "de_DE.UTF-8": such a locale holds for file names and the command line in every language.
+// True for a locale such as "de_DE.UTF-8". File names and the command line are then UTF-8, whatever
+// the language is.
 bool systemUsesUtf8() {
   for (const char* variable : {"LC_ALL", "LC_CTYPE", "LANG"}) {
     const char* locale = dpgGetenv(variable);
@@ -149,7 +151,7 @@ bool systemUsesUtf8() {
   return false;
 }
 
-// Completes `known` from the environment.
+// Fills in the language and character set that `known` doesn't have yet, from the environment.
 Locale detectLocale(Locale known) {
   if (dpgGetenv("ZOK_USE_SYS_DEFAULT_LANG_CHARSET")) {
     dpgMonitor(dpgModule, DPG_MONITOR_CHARACTER_SETS,
@@ -165,7 +167,8 @@ Locale detectLocale(Locale known) {
   return known;
 }
 
-// Shows what the environment says when another system set is in force.
+// Prints a monitor message when the system's character set isn't the one that the
+// environment asks for.
 void reportOverride() {
   const int32_t set = systemLocale.charSet;
   if (detectLocale({}).charSet == set) return;
@@ -185,7 +188,7 @@ void dpgCharSetSetDapi(int32_t set) {
   if (dpgMonitorIsOn(dpgModule, DPG_MONITOR_CHARACTER_SETS)) reportOverride();
   if (set == DPG_CHARSET_DEFAULT || !isInstalled(set)) {
     set = kLanguages[dapiLanguage].charSet;
-    const bool isUtf8 = systemLocale.charSet == DPG_CHARSET_UTF8;  // which holds any language
+    const bool isUtf8 = systemLocale.charSet == DPG_CHARSET_UTF8;  // UTF-8 can write any language
     if (set == DPG_CHARSET_DEFAULT || isUtf8) set = systemLocale.charSet;
   }
   dapiCharSet = set;
@@ -249,7 +252,7 @@ const char* dpgLanguageGetName(int32_t language) {
 }
 
 int32_t dpgLanguageFromLocale(const char* text) {
-  // "zh_CN.UTF-8": what follows the '.' says nothing about the language, but its T would.
+  // In "zh_CN.UTF-8", ignore what follows the '.': its T would stand for traditional Chinese.
   std::string locale = text ? text : "";
   locale.resize(std::min(locale.find('.'), locale.size()));
   dpgStrlwr(locale.data());

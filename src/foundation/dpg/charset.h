@@ -1,7 +1,7 @@
-// Character sets and languages. Conversions: convert.h.
+// Character sets and languages. Conversions are in convert.h.
 //
-// Two sets matter: that of the system (environment, command line, file names) and the adapter's
-// own. Both read as UTF-8 in UTF-8 mode.
+// There are two current sets: that of the system (environment, command line, file names) and the
+// adapter's own. In UTF-8 mode both are UTF-8.
 #pragma once
 
 #include <cstdint>
@@ -14,7 +14,7 @@ enum dpgCharSet : int32_t {
   DPG_CHARSET_LATIN1 = 4,
   DPG_CHARSET_CP1252 = 29,
   DPG_CHARSET_BUILT_IN = 36,
-  DPG_CHARSET_MAX = 46,  // ten more names can be installed
+  DPG_CHARSET_MAX = 46,  // up to ten more sets can be installed
 };
 
 enum dpgLanguage : int32_t {
@@ -31,21 +31,21 @@ enum dpgLanguage : int32_t {
 
 int32_t dpgCharSetGetSystem();
 int32_t dpgCharSetGetDapi();
-void dpgCharSetSetDapi(int32_t set);       // 1 or no such set: the default of the language
-void dpgCharSetInstall(const char* name);  // selects a set by name, adding the name when new
+void dpgCharSetSetDapi(int32_t set);       // 1 or an unknown set: the default of the language
+void dpgCharSetInstall(const char* name);  // selects a set by name; a new name is added
 const char* dpgCharSetGetName(int32_t set);
 
-// What the writers convert their text to: the language's set unless another was chosen.
-void dpgWriterCharSetSet(int32_t set);  // 1: back to the language's set
+// The character set of written files: that of the language, unless another one was chosen.
+void dpgWriterCharSetSet(int32_t set);  // 1: the language's set
 int32_t dpgWriterCharSetGet();
 int32_t dpgLanguageCharSetGet();
 
-void dpgLanguageSet(int32_t language);        // outside 1 to 51: the system's language
-void dpgLanguageSetByName(const char* name);  // null or unknown: the system's language
-bool dpgLanguageIsEnglish();                  // the system's language
+void dpgLanguageSet(int32_t language);        // outside 1 to 51: selects the system's language
+void dpgLanguageSetByName(const char* name);  // null or unknown: selects the system's language
+bool dpgLanguageIsEnglish();                  // tests the system's language
 int32_t dpgLanguageGetSystem();
 const char* dpgLanguageGetName(int32_t language);
-int32_t dpgLanguageFromLocale(const char* text);  // 0 when not recognised
+int32_t dpgLanguageFromLocale(const char* text);  // returns 0 for an unknown language
 
-// Reads language and set from the environment. Called by dpgInit.
+// Reads the system's language and character set from the environment. dpgInit calls this.
 void dpgSystemLanguageInit();

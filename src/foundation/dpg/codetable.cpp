@@ -19,20 +19,20 @@ constexpr size_t kMagicSize = 10;
 constexpr char kToWideMagic[] = "KS-M2U0100";
 constexpr char kFromWideMagic[] = "KS-U2M0100";
 constexpr size_t kBlockEntries = 256;
-constexpr uint16_t kLeadMask = 0xFC00;  // 0xF000 + number of the block for the next byte
+constexpr uint16_t kLeadMask = 0xFC00;  // an entry 0xF000 + n: block n converts the next byte
 constexpr uint16_t kLead = 0xF000;
 
 struct FromWideTable {
   size_t entrySize = 0;
-  std::string pages;  // block numbers from 1; 0 for a page without characters
+  std::string pages;  // the block number of each page, from 1; 0 for a page without characters
   std::string data;
 };
 
 std::vector<uint16_t> toWideTables[DPG_CHARSET_MAX];
 FromWideTable fromWideTables[DPG_CHARSET_MAX];
 
-// Sets that a conversion found without a file. Looking again for each text would take ten times as
-// long as converting it.
+// Sets for which no file was found. Looking for the file for each text would take ten times as long
+// as the conversion.
 std::bitset<DPG_CHARSET_MAX> withoutToWide;
 std::bitset<DPG_CHARSET_MAX> withoutFromWide;
 
@@ -42,7 +42,8 @@ uint32_t littleEndian(const char* bytes, int size) {
   return value;
 }
 
-// Grows with what is really there, whatever size a damaged header claims.
+// Reads in blocks, so memory is used only for bytes that exist, whatever size a
+// damaged header claims.
 bool readBytes(FILE* file, size_t size, std::string* bytes) {
   while (bytes->size() < size) {
     char block[65536];
@@ -81,14 +82,16 @@ bool readFromWide(FILE* file, FromWideTable* table) {
          readBytes(file, littleEndian(&header[16], 4), &table->data);
 }
 
-// Reads the file of `set` into `table`, which stays as it is without one. 0 or -1.
+// Reads the table file of `set`. A missing file leaves `table` unchanged. Returns
+// 0, or -1 on failure.
 template <class Table>
 int load(int32_t set, const char* kind, const char* extension, bool (*read)(FILE*, Table*),
          Table* table) {
   const dpgOwned<char> root(dpgRootDirectoryGet());
   if (!root) return -1;
   const std::string name = dpgCharSetGetName(set);
-  if (name.find_first_of("/\\") != std::string::npos) return 0;  // a recipe may name the set
+  // The name may come from a recipe, so it must not contain a path.
+  if (name.find_first_of("/\\") != std::string::npos) return 0;
   const std::string path = std::string(root.get()) + "/etc/charset/" + name + extension;
   dpgMonitor(dpgModule, DPG_MONITOR_CHARACTER_SETS, "Loading %s table [%s]\n", kind, path.c_str());
   FILE* file = dpgFopen(path.c_str(), "rb");
@@ -100,7 +103,7 @@ int load(int32_t set, const char* kind, const char* extension, bool (*read)(FILE
   return whole ? 0 : -1;
 }
 
-// The bytes of `character`, "" when it has none.
+// Returns the bytes of `character`, or "" when the set doesn't have it.
 std::string_view find(const FromWideTable& table, char16_t character) {
   const size_t page = character >> 8;
   const size_t block = page < table.pages.size() ? static_cast<uint8_t>(table.pages[page]) : 0;
@@ -163,7 +166,7 @@ bool dpgCodeTableFromWide(int32_t set, std::u16string_view wide, std::string* te
       *text += bytes;
     } else if (wide[i] != kByteOrderMark) {
       *text += '?';
-      if ((wide[i] & 0xFC00) == 0xD800 && i + 1 < wide.size()) i++;  // one mark for a pair
+      if ((wide[i] & 0xFC00) == 0xD800 && i + 1 < wide.size()) i++;  // surrogates become one '?'
     }
   }
   return true;

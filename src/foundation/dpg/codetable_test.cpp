@@ -18,7 +18,7 @@ std::string number(uint32_t value, int size) {
   return bytes;
 }
 
-// 0x82 0xA0 is U+3042; 'a' is itself; 0x90 leads to a block that isn't there.
+// Returns a table where 0x82 0xA0 is U+3042, 'a' is itself, and 0x90 refers to a missing block.
 std::string toWideFile() {
   std::string table(2 * 2 * 256, '\0');
   table.replace(2 * 0x82, 2, number(0xF001, 2));
@@ -28,11 +28,11 @@ std::string toWideFile() {
   return "KS-M2U0100" + std::string("\x07\x02") + number(table.size(), 4) + table;
 }
 
-// The way back, and U+3043 as the one byte 'x'.
+// Returns the table for the other direction, where U+3043 also becomes the byte 'x'.
 std::string fromWideFile() {
   std::string pages(0x31, '\0');
   pages[0x30] = 1;
-  pages[0x2F] = 9;  // a block that isn't there
+  pages[0x2F] = 9;  // refers to a missing block
   std::string data(2 * 256, '\0');
   data.replace(2 * 0x42, 2, "\x82\xA0");
   data[2 * 0x43] = 'x';
@@ -40,7 +40,7 @@ std::string fromWideFile() {
          pages + data;
 }
 
-// The installation folder is fixed at its first use, so all tests share one.
+// All tests share one folder, since the installation folder is determined only once in a process.
 const TestFolder& installation() {
   static const TestFolder folder;
   setenv("KSTEL_HOME", folder.path.c_str(), 1);

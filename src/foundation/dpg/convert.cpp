@@ -14,19 +14,19 @@
 
 namespace {
 
-// Bytes 0x80 to 0x9F of Windows-1252.
+// The characters for the bytes 0x80 to 0x9F of Windows-1252.
 constexpr char16_t kCp1252[32] = {
     0x20AC, '?',    0x201A, 0x0192, 0x201E, 0x2026, 0x2020, 0x2021, 0x02C6, 0x2030, 0x0160,
     0x2039, 0x0152, '?',    0x017D, '?',    '?',    0x2018, 0x2019, 0x201C, 0x201D, 0x2022,
     0x2013, 0x2014, 0x02DC, 0x2122, 0x0161, 0x203A, 0x0153, '?',    0x017E, 0x0178,
 };
 
-// Results that stay valid for the next nine conversions of their kind.
+// Ten buffers, so a result stays valid during the next nine conversions of the same kind.
 template <class Text>
 class RotatingBuffers {
  public:
-  // The text that was converted may stand in the buffer that comes next, so `result` is complete
-  // before it moves in.
+  // Stores a result in the next buffer. `result` is passed complete, since it may have been made
+  // from the old text in that buffer.
   const typename Text::value_type* keep(Text result, size_t* length) {
     Text& buffer = buffers_[next_];
     next_ = (next_ + 1) % std::size(buffers_);
@@ -54,7 +54,7 @@ size_t put(const std::basic_string<Character>& text, Character* output) {
   return text.size();
 }
 
-// Reports an impossible conversion once for each set in a row.
+// Remembers the last set that failed, so that many failures in a row are reported once.
 class OncePerSet {
  public:
   bool isNew(int32_t set) {
@@ -67,9 +67,9 @@ class OncePerSet {
   int32_t last_ = -1;
 };
 
-OncePerSet toUtf8Failure;   // 1030
-OncePerSet convertFailure;  // 1031
-OncePerSet toWideFailure;   // 1032
+OncePerSet toUtf8Failure;   // error 1030
+OncePerSet convertFailure;  // error 1031
+OncePerSet toWideFailure;   // error 1032
 
 std::u16string latin1ToWide(std::string_view text) {
   std::u16string wide;
@@ -94,13 +94,13 @@ std::string toAscii(std::string_view text) {
   return ascii;
 }
 
-// The name that the system's converter knows a set by.
+// Returns the name by which iconv knows a set.
 std::string codePage(int32_t set) {
   const std::string name = dpgCharSetGetName(set);
   return name.starts_with("WIN-") ? name.substr(4) : name;
 }
 
-// False when nothing here knows the set.
+// Returns false when there is no way to convert from the set.
 bool toWide(int32_t source, std::string_view text, std::u16string* wide) {
   switch (source) {
     case DPG_CHARSET_DEFAULT:
@@ -127,7 +127,8 @@ bool toWide(int32_t source, std::string_view text, std::u16string* wide) {
   return true;
 }
 
-// A byte for each character that `byteOf` gives one (a negative result: none), else '?'.
+// Converts to a set of single bytes. `byteOf` returns the byte of a character, or a negative number
+// for none, which gives '?'.
 template <class ByteOf>
 std::string encodeBytes(std::u16string_view wide, ByteOf byteOf) {
   std::string text;
@@ -150,7 +151,7 @@ int cp1252Byte(char16_t c) {
   return found == std::end(kCp1252) ? -1 : static_cast<int>(0x80 + (found - kCp1252));
 }
 
-// False when nothing here knows the set.
+// Returns false when there is no way to convert to the set.
 bool fromWide(int32_t target, std::u16string wide, std::string* text) {
   switch (target) {
     case DPG_CHARSET_DEFAULT:
@@ -175,7 +176,7 @@ bool fromWide(int32_t target, std::u16string wide, std::string* text) {
   return false;
 }
 
-// Copies a result of the functions above for the caller.
+// Returns a copy of a conversion's result, which the caller frees.
 char* duplicate(const char* text, size_t length, size_t* lengthOut) {
   if (lengthOut) *lengthOut = length;
   if (!text) return nullptr;

@@ -1,9 +1,10 @@
 // Conversion of text between character sets (charset.h).
 //
-// No conversion fails: what has no place in the target becomes '?', a set without a table is
-// reported once. Results that aren't named Dup are the given text itself or stand in one of ten
-// buffers used in turn, so keep a copy of what you need beyond the next few conversions.
-// `length`, when given, receives the length of the result.
+// No conversion fails. Characters that the target doesn't have become '?', and a set without a
+// table is reported once. Functions whose names end in Dup return a copy that the caller frees; so
+// does dpgStringFromWide. All others return `text` itself or one of ten buffers that are used in
+// turn, so copy a result that you need for longer than the next few conversions.
+// `length`, unless it is null, receives the length of the result.
 #pragma once
 
 #include <cstddef>
@@ -21,9 +22,9 @@ char* dpgStringConvertDup(int32_t target, int32_t source, const char* text,
                           size_t* length = nullptr);
 char* dpgStringToUtf8Dup(int32_t source, const char* text, size_t* length = nullptr);
 char* dpgStringWideToUtf8Dup(const char16_t* text, size_t* length = nullptr);
-char* dpgStringFromWide(const char16_t* text, size_t* length = nullptr);  // in the system's set
+char* dpgStringFromWide(const char16_t* text, size_t* length = nullptr);  // to the system's set
 
-// Between the system's set, the adapter's set and UTF-8.
+// Conversions between the system's set, the adapter's set and UTF-8.
 const char* dpgStringSystemToDapi(const char* text, size_t* length = nullptr);
 const char* dpgStringDapiToSystem(const char* text, size_t* length = nullptr);
 const char* dpgStringUtf8ToSystem(const char* text, size_t* length = nullptr);
@@ -39,14 +40,17 @@ char* dpgStringUtf8ToSystemDup(const char* text, size_t* length = nullptr);
 char* dpgStringDapiToUtf8Dup(const char* text, size_t* length = nullptr);
 char* dpgStringSystemToUtf8Dup(const char* text, size_t* length = nullptr);
 
-// As long as `text`: when it isn't UTF-8, a '?' for each byte beyond ASCII.
+// Returns `text` if it is valid UTF-8. Otherwise each byte beyond ASCII becomes '?', so the
+// length is unchanged.
 std::string dpgUtf8Mend(std::string_view text);
 
-// One character in `set`: the number of bytes written to `output` (at most 4), -1 when it has none.
+// Converts a character to `set`. Returns the number of bytes written to `output`, at most 4, or -1
+// when the set doesn't have the character.
 int dpgCharToCharSet(int32_t set, char16_t character, char* output);
 
-// Encoders into a buffer of the caller's. They end it with a zero and return the units before it.
-// Room needed, without the zero, per unit of input: 3 bytes for UTF-8, else 1 unit.
+// These functions write into the caller's buffer, add a terminating zero and return the length
+// without it. The buffer needs 3 bytes for each unit of input for UTF-8, otherwise 1 unit, plus the
+// terminating zero.
 size_t dpgLatin1ToUtf8(const char* text, char* output);
 size_t dpgCp1252ToUtf8(const char* text, char* output);
 size_t dpgWideToUtf8(const char16_t* text, char* output);

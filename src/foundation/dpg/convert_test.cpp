@@ -36,7 +36,7 @@ TEST(dpgCharSet, LanguageFromLocale) {
 }
 
 TEST(dpgCharSet, Install) {
-  dpgCharSetInstall("iso-8859-1");  // known, whatever its letters
+  dpgCharSetInstall("iso-8859-1");  // the name of a known set in lower case
   for (int i = 0; i < 10; i++) dpgCharSetInstall(("own-" + std::to_string(i)).c_str());
   EXPECT_STREQ(dpgCharSetGetName(36), "own-0");
   EXPECT_STREQ(dpgCharSetGetName(45), "own-9");
@@ -97,7 +97,7 @@ TEST(dpgConvert, WideTextKeepsEveryCharacterAndByte) {
 }
 
 TEST(dpgConvert, AnUnknownSetIsReportedOnceInARow) {
-  dpgCharSetInstall("own-0");  // no converter has heard of it
+  dpgCharSetInstall("own-0");  // a name that no converter knows
   const int unknown = 36;
   dpgErrorCountsReset();
   EXPECT_STREQ(dpgStringToUtf8(unknown, "\xE9"), "é");
@@ -114,7 +114,7 @@ TEST(dpgConvert, AResultOutlivesNineMoreConversions) {
     text = dpgStringToUtf8(DPG_CHARSET_LATIN1, "\xE8");
     EXPECT_STREQ(first, "é");
   }
-  // The next result takes the first one's place, though it is made of it.
+  // The eleventh result replaces the first one, from which it is made.
   EXPECT_STREQ(dpgStringConvert(DPG_CHARSET_LATIN1, DPG_CHARSET_UTF8, first), "\xE9");
   EXPECT_STREQ(text, "è");
 }
@@ -123,7 +123,7 @@ TEST(dpgConvert, SingleCharacters) {
   const struct {
     int set;
     char16_t character;
-    const char* result;  // null: the set has none
+    const char* result;  // null: the set doesn't have the character
   } cases[] = {
       {DPG_CHARSET_UTF8, 0x20AC, "€"},
       {DPG_CHARSET_CP1252, 0x20AC, "\x80"},

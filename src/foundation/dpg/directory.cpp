@@ -29,7 +29,7 @@ std::string initialDirectory;
 std::string currentDirectory;
 std::string rootDirectory;
 std::string tempDirectory;
-std::string privateTempDirectory;  // made by this process, "" when TEMP names one
+std::string privateTempDirectory;  // created by this process; "" when TEMP is set
 
 std::string withSlashes(std::string path) {
   std::replace(path.begin(), path.end(), '\\', '/');
@@ -48,9 +48,9 @@ void rememberProcessDirectory() {
   initialDirectory = currentDirectory = withSlashes(plat::GetCwd());
 }
 
-// Without TEMP the shared folder of the system is all there is. Names in it are easy to guess, so
-// this process works in a folder of its own there. It is marked before it exists: the process can die in
-// between.
+// Creates a private folder for this process, since names in the system's shared folder are
+// easy to guess. The folder is marked as temporary before it is created, as the process may
+// be killed in between.
 const std::string& makePrivateTempDirectory() {
   int failure = EEXIST;
   for (std::random_device random; failure == EEXIST;) {
@@ -71,7 +71,7 @@ const char* chosenTempDirectory() {
   return wanted ? wanted : dpgGetenv("TMP");
 }
 
-// Always -1, with `error` in errno.
+// Reports the error, stores it in errno and returns -1.
 int failToCreate(const char* directory, int error) {
   dpgError(1009, 1, "Failed to create path [%s]: %s\n", directory, plat::ErrorText(error).c_str());
   errno = error;
@@ -160,7 +160,7 @@ int dpgHomeDirectoryGet(char* buffer) {
 }
 
 int dpgDriveDirectoryGet(char drive, char* buffer) {
-  // Drive C: is the Linux root; there is no other.
+  // Drive C: is the Linux root; there is no other drive.
   if (dpgToLower(drive) == 'c') return copyTo(buffer, plat::GetCwd());
   return copyTo(buffer, {static_cast<char>(dpgToLower(drive)), ':', '/'});
 }
@@ -177,7 +177,7 @@ int dpgPathCreate(const char* path, bool ask) {
     const int error = errno;
     if (isMade) {
       made++;
-    } else if (!dpgIsDirectory(directory.c_str())) {  // another process may have been faster
+    } else if (!dpgIsDirectory(directory.c_str())) {  // another process may have created it
       return failToCreate(directory.c_str(), error);
     }
   }
@@ -197,9 +197,9 @@ char* dpgTempDirectoryCreate(const char* parent, const char* base, bool stays) {
     if (plat::Mkdir(path.get(), 0700)) return path.release();
     const int error = errno;
     dpgTemporaryUnmark(path.get());
-    if (error == EEXIST) continue;  // another process was faster
+    if (error == EEXIST) continue;  // another process has taken the name
     failToCreate(path.get(), error);
-    return nullptr;  // no other number would fare better
+    return nullptr;  // any other number would fail, too
   }
   dpgError(1027, 1,
            "Failed to create temporary Directory \"%s*\" because all sequence numbers "

@@ -1,33 +1,39 @@
-// Folders: current, installation and temporary ones; making and removing them.
+// The current folder, the installation folder and temporary folders; creating and removing folders.
 //
-// Returned texts belong to the caller, except those of dpgCurrentDirectoryGet and
-// dpgInitialDirectoryGet. All have forward slashes.
+// The caller frees returned texts, except those of dpgCurrentDirectoryGet and
+// dpgInitialDirectoryGet. All names have forward slashes.
 #pragma once
 
-// Remembers the process's current folder and applies KSTEL_WORKING_DIR. Called by dpgInit.
+// Remembers the current folder of the process, then changes to the folder KSTEL_WORKING_DIR if it
+// is set. dpgInit calls this.
 void dpgWorkingDirectoryInit();
 
-int dpgChangeDirectory(const char* path);  // 1, -1 on failure, 0 for null
-const char* dpgCurrentDirectoryGet();      // relative names are resolved against it
+int dpgChangeDirectory(const char* path);  // returns 1, -1 on failure, or 0 for null
+const char* dpgCurrentDirectoryGet();      // relative names start from this folder
 const char* dpgInitialDirectoryGet();
 
-// The installation: KSTEL_PROGRAM_HOME or KSTEL_HOME as read at the first call; null without them.
+// Returns the installation folder: the value that KSTEL_PROGRAM_HOME or KSTEL_HOME had at the first
+// call. Null when neither was set.
 char* dpgRootDirectoryGet();
-// TEMP or TMP; without them a private folder that is removed when the process ends.
+// Returns TEMP or TMP. When neither is set, creates a private folder, which is removed
+// when the process ends.
 char* dpgTempDirectoryGet();
-void dpgTempDirectoryClear();  // of what processes that are gone left there (temporaries.h)
-int dpgHomeDirectoryGet(char* buffer);  // returns the length; `buffer` holds 4,096 bytes
-// Current folder of a drive; returns its length. `buffer` holds 4,096 bytes.
+void dpgTempDirectoryClear();  // removes temporary folders of ended processes (temporaries.h)
+int dpgHomeDirectoryGet(char* buffer);  // returns the length; `buffer` has 4,096 bytes
+// Stores the current folder of a drive and returns its length. `buffer` has 4,096 bytes.
 int dpgDriveDirectoryGet(char drive, char* buffer);
 
-// Makes the missing folders of `path`, the last name only when a '/' follows it. Returns how many,
-// or -1 (reported). With `ask` the user is asked before each one.
+// Creates the missing folders of `path`. The last name counts as a folder only when a '/' follows
+// it. Returns how many were created, or -1 after reporting an error. With `ask`, the user is asked
+// before each one.
 int dpgPathCreate(const char* path, bool ask);
 
-// Makes the first of PARENT/BASE0/ to PARENT/BASE999/ that doesn't exist, for its user alone: it may hold
-// copies of private files. `parent` null: the temporary folder. What is still there when the process is gone goes with it (temporaries.h), unless
-// it `stays`. Null on failure (reported).
+// Creates the first of PARENT/BASE0/ to PARENT/BASE999/ that doesn't exist. Only this user can open
+// the folder, since it may hold copies of private files. A null `parent` is the folder for
+// temporary files. Unless `stays` is set, the folder is removed after the process has ended, if it
+// still exists (temporaries.h). Returns null after reporting an error.
 char* dpgTempDirectoryCreate(const char* parent, const char* base, bool stays = false);
 
-// Removes a folder and what is in it; a link in it is removed, never followed. 0 or -1 (reported).
+// Removes a folder and everything in it. Links in it are removed, but not followed. Returns 0, or
+// -1 after reporting an error.
 int dpgDirectoryRemoveTree(const char* path);

@@ -1,17 +1,18 @@
-// What the foundation calls of the conversion driver, which stands above it and fills this table
-// when it starts. Until then each entry does something harmless.
+// Functions of the conversion driver that the foundation calls. The driver belongs to a higher
+// layer and fills this table when it starts. Until then each function does something harmless.
 #pragma once
 
 #include <cstdint>
 
 struct dpgDriverHooks {
-  // dvconMessageSend: to the parent process when there is one, else a stamped line.
+  // dvconMessageSend: sends a message to the parent process, or prints it with a time stamp when
+  // there is none.
   void (*messageSend)(const char* format, ...) __attribute__((format(printf, 1, 2)));
-  // dvconInitDoneGet: the driver has started, so KSTEL_WORKING_DIR isn't applied any more.
+  // dvconInitDoneGet: true when the driver has started. KSTEL_WORKING_DIR isn't applied after that.
   bool (*initDoneGet)();
-  // dvconProgressUpdate: a tick during long work.
+  // dvconProgressUpdate: call this now and then during long work.
   void (*progressUpdate)();
-  // dvconFlipPrompt: asks the operator whether to turn a section of a mesh round; 0 is no.
+  // dvconFlipPrompt: asks the operator whether to flip a section of a mesh. 0 means no.
   int (*flipPrompt)(int32_t keptTriangles, int32_t flippedTriangles);
 };
 extern dpgDriverHooks dpgDriver;

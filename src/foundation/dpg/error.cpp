@@ -31,7 +31,8 @@ void addCode(std::vector<int32_t>* list, int32_t code) {
   }
 }
 
-// True when this error asks for an exit or a restart. A pending exit never becomes a restart.
+// Called for an error of the abort list. Returns true when the requested action changes; a pending
+// exit never becomes a restart.
 bool requestAbort() {
   const dpgAbortAction wanted = dpgErrors.configuredAction;
   if (wanted == DPG_ABORT_NONE) return false;

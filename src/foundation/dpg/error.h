@@ -1,6 +1,6 @@
-// Warnings and numbered errors, and what a job's configuration makes of them.
+// Warnings and numbered errors, and how they decide whether a job fails.
 //
-// Each library has its own block of codes. dpgError returns -1 always, so a caller can fail with
+// Each library has its own range of codes. dpgError always returns -1, so a function can fail with
 // `return dpgError(11090, 1, "Failed to open [%s] for writing\n", name);`.
 #pragma once
 
@@ -8,35 +8,37 @@
 
 enum dpgAbortAction : uint8_t { DPG_ABORT_NONE = 0, DPG_ABORT_EXIT = 1, DPG_ABORT_RESTART = 2 };
 
-// Written by the structure model when a job starts, read and cleared by the driver between jobs.
+// What errors lead to. The structure model sets this when a job starts; the driver reads and resets
+// it between jobs.
 struct dpgErrorPolicy {
-  dpgAbortAction configuredAction = DPG_ABORT_NONE;  // what a code of the abort list asks for
-  dpgAbortAction pendingAction = DPG_ABORT_NONE;     // what has been asked for in this job
-  bool jobFailed = false;                            // a code of the fail list was reported
+  dpgAbortAction configuredAction = DPG_ABORT_NONE;  // what happens after a code of the abort list
+  dpgAbortAction pendingAction = DPG_ABORT_NONE;     // what must happen after this job
+  bool jobFailed = false;  // a code of the fail list was reported, or a step threw an exception
 };
 extern dpgErrorPolicy dpgErrors;
 
-// Severity 1 is the usual one, greater numbers matter less. Returns -1.
+// Reports an error. `severity` is usually 1; greater numbers are less important. Returns -1.
 int dpgError(int32_t code, int32_t severity, const char* format, ...)
     __attribute__((format(printf, 3, 4)));
 
-// 0 when the warning level suppresses it, else 1.
+// Prints a warning. Returns 1, or 0 when the warning level suppresses it.
 int dpgWarning(int32_t level, const char* format, ...) __attribute__((format(printf, 2, 3)));
 
-// Error 1000; returns -1.
+// Reports error 1000 for a null pointer. Returns -1.
 int dpgErrorNullPointer(const char* function, int line);
 
-// The last error, shown or not. The text is "" until the first one.
+// The code and text of the last error, even if it wasn't shown. The text is ""
+// before the first error.
 int32_t dpgErrorGetLastCode();
 const char* dpgErrorGetLastText();
 void dpgErrorClearLast();
 
-// Shown since the last reset.
+// The numbers of errors and warnings that were shown since dpgErrorCountsReset.
 int32_t dpgErrorGetCount();
 int32_t dpgWarningGetCount();
 void dpgErrorCountsReset();
 
-// Codes that fail the job, and codes that end or restart the process after it. A negative code
-// empties the list.
+// Adds to the codes that make the job fail, or to those that end or restart the process after the
+// job. A negative code empties the list.
 void dpgErrorFailListAdd(int32_t code);
 void dpgErrorAbortListAdd(int32_t code);

@@ -30,7 +30,7 @@ bool endsWith(const std::string& name, const char* ending) {
   return name.size() >= length && dpgStricmp(name.c_str() + name.size() - length, ending) == 0;
 }
 
-// False on failure (reported).
+// Copies a file. Returns false after reporting an error.
 bool copyContents(const char* destination, const char* source, uint32_t flags) {
   plat::CopyStep step;
   if (plat::CopyFile(source, destination, flags, &step)) return true;
@@ -55,7 +55,7 @@ bool copyContents(const char* destination, const char* source, uint32_t flags) {
   return false;
 }
 
-// The place of a file's backup; null when backups are switched off.
+// Returns the name of a file's backup, or null when backups are switched off.
 char* backupName(const char* path) {
   char* parts[3];
   dpgFileNameSplit(path, &parts[0], &parts[1], &parts[2]);
@@ -70,7 +70,7 @@ char* backupName(const char* path) {
   return dpgFileNameBuild(backup.get(), base.get(), extension.get());
 }
 
-// True when the place of the backup is free now; else the reason was reported.
+// Removes an older backup. Returns false after reporting an error.
 bool removeOldBackup(const char* backup) {
   struct stat information;
   if (!dpgFileExists(backup)) return true;
@@ -88,7 +88,7 @@ bool removeOldBackup(const char* backup) {
   return false;
 }
 
-// The corrected name when something is there, else null.
+// Returns the absolute name when the file exists, else null.
 char* existingFile(const std::string& name) {
   dpgOwned<char> corrected(dpgFileNameCorrect(name.c_str()));
   return dpgFileExists(corrected.get()) ? corrected.release() : nullptr;
@@ -216,7 +216,7 @@ char* dpgFileFindExecutable(const char* name) {
       return found;
     }
   }
-  // Programs of this system have no extension.
+  // Executable files of this system have no extension.
   const std::string program = plat::FindProgram(name);
   return program.empty() ? nullptr : dpgFileNameCorrect(program.c_str());
 }

@@ -57,7 +57,7 @@ TEST_F(dpgFileTest, NothingIsLostWhenACopyCannotBeMade) {
     SCOPED_TRACE(c.name);
     EXPECT_EQ(dpgFileCopy(c.destination.c_str(), c.source.c_str()), c.status);
     EXPECT_EQ(folder.read("Part.prt"), "model");
-    if (fs::is_directory(c.source) || fs::is_fifo(c.source)) continue;  // they can be moved
+    if (fs::is_directory(c.source) || fs::is_fifo(c.source)) continue;  // these can be moved
     EXPECT_EQ(dpgFileMove(c.destination.c_str(), c.source.c_str()), c.status);
     EXPECT_EQ(folder.read("Part.prt"), "model");
   }
@@ -111,7 +111,7 @@ TEST_F(dpgFileTest, FindInPath) {
     return taken(dpgFileFindInPath(name, ".ksr", flags, list.c_str()));
   };
   EXPECT_EQ(find("a", DPG_FIND_LIST), at("two/a.ksr"));
-  EXPECT_EQ(find("a.KSR", DPG_FIND_LIST), at("two/a.KSR"));  // the name as asked for
+  EXPECT_EQ(find("a.KSR", DPG_FIND_LIST), at("two/a.KSR"));  // in the case that was asked for
   EXPECT_EQ(find("b", DPG_FIND_LIST | DPG_FIND_AS_GIVEN), "(null)");
   EXPECT_EQ(find("a", DPG_FIND_AS_GIVEN), "(null)");
   EXPECT_NE(taken(dpgFileFindExecutable("sh")), "(null)");

@@ -49,7 +49,7 @@ std::string absoluteName(const std::string& name) {
   return directory + rest;
 }
 
-// Takes "." and ".." out of an absolute name, and slashes that are doubled or stand at its end.
+// Resolves "." and ".." in an absolute name, and removes repeated slashes and those at the end.
 std::string resolveDots(const std::string& name) {
   const size_t rootLength = hasDrive(name) ? 3 : 1;
   std::vector<std::string> parts;
@@ -68,7 +68,7 @@ std::string resolveDots(const std::string& name) {
   return result;
 }
 
-// The first name that `build` makes of 0 to 999 and that doesn't exist; null when all do.
+// Calls `build` with the numbers 0 to 999. Returns the first name that doesn't exist, or null.
 template <class Build>
 char* firstFreeName(Build build) {
   for (int number = 0; number < kTemporaryNames; number++) {
@@ -79,8 +79,8 @@ char* firstFreeName(Build build) {
   return nullptr;
 }
 
-// One text that holds several parts behind tags. A tag whose `out` is null still ends the part in
-// front of it, unless `onlyWhenAsked`.
+// A part of a text that holds several parts, each after its tag. If `out` is null, the part isn't
+// stored, but its tag still ends the part before it, unless `onlyWhenAsked` is set.
 struct TaggedPart {
   const char* tag;
   char** out;

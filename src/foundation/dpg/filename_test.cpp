@@ -14,7 +14,7 @@ class dpgFileNameTest : public testing::Test {
  protected:
   ~dpgFileNameTest() override { startAgain(); }
 
-  // As a new process would: a drive letter in the current folder stays there otherwise.
+  // Resets the current folder as in a new process, since a drive letter in it would be kept.
   void startAgain() {
     std::filesystem::current_path(start);
     dpgWorkingDirectoryInit();
@@ -30,8 +30,8 @@ TEST_F(dpgFileNameTest, Correct) {
   const struct {
     const char* name;
     std::string path;
-    std::string linuxName;    // in the folder /.../work
-    std::string windowsName;  // in the folder c:/.../work
+    std::string linuxName;    // expected when the current folder is /.../work
+    std::string windowsName;  // expected when the current folder is c:/.../work
   } cases[] = {
       {"relative", "a/b", work + "/a/b", "c:" + work + "/a/b"},
       {"empty", "", work, "c:" + work},

@@ -41,6 +41,6 @@ int dpgFolderLock(const std::string& folder, int seconds) {
 
 void dpgFolderUnlock(int lock) {
   if (lock < 0) return;
-  flock(lock, LOCK_UN);  // a child that the host forked meanwhile may keep the descriptor open
+  flock(lock, LOCK_UN);  // closing isn't enough: a forked child may have the descriptor, too
   close(lock);
 }

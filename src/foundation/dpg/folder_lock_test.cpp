@@ -31,7 +31,7 @@ TEST(dpgFolderLock, EndsWithItsHolderThoughAForkedChildLivesOn) {
   waitpid(child, nullptr, 0);
 }
 
-// Whoever may read a folder can lock it.
+// The lock needs no write permission, so any user who can read a folder can lock it.
 TEST(dpgFolderLock, WaitsForOthersWithAMessageAndALimit) {
   const TestFolder folder;
   const int reader = open(folder.path.c_str(), O_RDONLY | O_CLOEXEC);

@@ -1,8 +1,8 @@
-// Steps below a frame of the host's. It can't be unwound, but steps may throw, above all those that need
-// more memory than there is. Its locale may have a decimal comma, which must not get into files, and a file
-// beyond the limit on sizes must not end it.
+// Protects the host from side effects of this system. Exceptions must not reach the host's
+// functions, the decimal comma of the host's locale must not get into files, and a file beyond the
+// limit on file sizes must not end the process by a signal.
 //
-// Whatever the host calls does its work in a dpgGuard.
+// Every function that the host calls does its work in a dpgGuard.
 #pragma once
 
 #include <exception>
@@ -13,7 +13,8 @@
 #include "platform/plat/locale.h"
 #include "platform/plat/pipe_signal.h"
 
-// What `step` answers. When it throws, that is reported, the job fails, and the answer is `failure`.
+// Calls `step` and returns its result. If it throws, the exception is reported, the job fails, and
+// `failure` is returned.
 template <class T, class Step>
 T dpgGuard(T failure, const Step& step) {
   constexpr int32_t kCode = 1001;
@@ -23,7 +24,7 @@ T dpgGuard(T failure, const Step& step) {
     return step();
   } catch (const std::bad_alloc&) {
     dpgError(kCode, 1, "Not enough memory\n");
-  } catch (const std::length_error&) {  // more than any memory could hold
+  } catch (const std::length_error&) {  // a container was asked for more than any memory could hold
     dpgError(kCode, 1, "Not enough memory\n");
   } catch (const std::exception& e) { dpgError(kCode, 1, "%s\n", e.what()); }
   dpgErrors.jobFailed = true;

@@ -14,7 +14,8 @@ uint32_t bucketOf(const dpgHash* table, const void* key) {
   return bucket;
 }
 
-// For numbers and pointers the two calls would take longer than the search itself.
+// Finds a number or pointer without calling `hash` and `compare`, which would take
+// longer than the search.
 inline dpgHashNode* findNumber(const dpgHash* table, const void* key) {
   dpgHashNode* node = table->buckets[dpgHashInt(key, table->bucketCount)];
   while (node && node->key != key) node = node->next;
@@ -30,7 +31,7 @@ inline dpgHashNode* find(const dpgHash* table, const void* key) {
   return node;
 }
 
-// Puts the iterator on the first node of `bucket` or a later one.
+// Moves the iterator to the first node in `bucket` or a later bucket. Returns its value, or null.
 void* firstFrom(dpgHashIter* iter, uint32_t bucket, const void** keyOut) {
   iter->node = iter->previous = nullptr;
   for (; bucket < iter->table->bucketCount; bucket++) {
@@ -126,8 +127,8 @@ void* dpgHashIterRemove(dpgHashIter* iter, const void** keyOut) {
 }
 
 // The ELF hash over signed characters, by P. J. Weinberger (Aho, Sethi, Ullman: "Compilers", 1986).
-// It works on the sum before the high four bits are folded down, which makes each step one
-// operation shorter.
+// The high four bits are folded down at the next step instead of immediately, which saves an
+// operation for each character.
 uint32_t dpgHashString(const void* text, uint32_t bucketCount) {
   uint32_t sum = 0;
   for (const signed char* c = static_cast<const signed char*>(text); *c; c++) {

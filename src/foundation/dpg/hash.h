@@ -1,14 +1,15 @@
 // Chained hash table with the caller's hash and compare functions.
 //
-// Keys and values stay the caller's; only the nodes belong to the table. A new pair goes to the
-// front of its bucket, and nothing looks for an equal key. Iteration goes by bucket: that order
-// shows in output files, so don't replace the hash functions.
+// The table frees only its nodes; keys and values belong to the caller. A new pair is put at the
+// front of its bucket, even if an equal key exists. Iteration goes from bucket to bucket, and this
+// order appears in output files, so don't change the hash functions.
 #pragma once
 
 #include <cstdint>
 
-using dpgHashFunction = uint32_t (*)(const void* key, uint32_t bucketCount);  // below the count
-using dpgHashCompare = int (*)(const void* nodeKey, const void* key);         // 0: equal
+// Returns a number below `bucketCount`.
+using dpgHashFunction = uint32_t (*)(const void* key, uint32_t bucketCount);
+using dpgHashCompare = int (*)(const void* nodeKey, const void* key);  // returns 0 for equal keys
 
 struct dpgHashNode {
   dpgHashNode* next;
@@ -27,31 +28,34 @@ struct dpgHashIter {
   dpgHash* table;
   uint32_t bucket;
   dpgHashNode* node;
-  dpgHashNode* previous;  // in the bucket; null at its head
+  dpgHashNode* previous;  // the node before `node` in its bucket, or null
 };
 
 dpgHash* dpgHashCreate(uint32_t bucketCount, dpgHashFunction hash, dpgHashCompare compare);
 void dpgHashFree(dpgHash* table);
-void dpgHashFreeWithKeys(dpgHash* table);  // the keys with free()
+void dpgHashFreeWithKeys(dpgHash* table);  // also frees the keys with free()
 
 dpgHashNode* dpgHashAdd(dpgHash* table, const void* key, void* value);
 
-// The newest pair with an equal key; null when there is none.
+// Return the newest pair with an equal key, or null.
 void* dpgHashFind(const dpgHash* table, const void* key);
 dpgHashNode* dpgHashFindEntry(const dpgHash* table, const void* key);
 
-// Removes the newest pair with an equal key and, unless `value` is null, that very value. Returns
-// its value, and its own key through `keyOut` when given; null when nothing matched.
+// Removes the newest pair with an equal key; if `value` isn't null, the pair must also have that
+// value. Returns the value of the removed pair, or null when there is none. `keyOut`, unless it is
+// null, receives the pair's own key.
 void* dpgHashRemove(dpgHash* table, const void* key, const void* value, const void** keyOut);
 
-// All values, null at the end: a stored null looks like the end. `keyOut` may be null.
+// These functions return one value after the other, and null at the end, which looks like a stored
+// null value. `keyOut` may be null.
 void* dpgHashIterFirst(dpgHashIter* iter, dpgHash* table, const void** keyOut);
 void* dpgHashIterNext(dpgHashIter* iter, const void** keyOut);
 
-// Removes the current pair and moves on to the next one, whose value is returned.
+// Removes the current pair and returns the value of the next one.
 void* dpgHashIterRemove(dpgHashIter* iter, const void** keyOut);
 
-// Ready-made functions for text keys and for numbers or pointers held in the key itself.
+// Hash and compare functions for texts, and for numbers or pointers that are
+// stored in the key itself.
 uint32_t dpgHashString(const void* text, uint32_t bucketCount);
 int dpgHashCompareString(const void* a, const void* b);
 uint32_t dpgHashInt(const void* key, uint32_t bucketCount);

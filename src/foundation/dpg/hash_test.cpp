@@ -11,7 +11,7 @@ void* value(uint64_t number) { return reinterpret_cast<void*>(number); }
 
 uint32_t allInOne(const void*, uint32_t) { return 1; }
 
-// Buckets are seen in the order of output files.
+// The order of buckets appears in output files, so the hash function must not change.
 TEST(dpgHash, StringHashIsTheElfHashOverSignedCharacters) {
   const struct {
     const char* name;
@@ -53,7 +53,7 @@ TEST(dpgHash, IterationGoesByBucketAndRemovesOnTheWay) {
     dpgHash* table = dpgHashCreate(4, hash, dpgHashCompareInt);
     for (uint64_t i = 1; i <= 10; i++) dpgHashAdd(table, dpgHashIntKey(i), value(i));
 
-    // Keep the multiples of three.
+    // Remove all numbers that aren't multiples of three.
     dpgHashIter iter;
     const void* key = nullptr;
     for (void* value = dpgHashIterFirst(&iter, table, &key); value;) {

@@ -54,9 +54,10 @@ void readUnit() {
 
 void dpgInit() {
   if (dpgModule) return;
-  plat::ElapsedMs();  // starts the clock of the time stamps
-  // As atexit() would, but that one crashes under the thread sanitizer, which calls what it was given
-  // only after a host has unloaded this library. A child that the host forked has nothing to end here.
+  plat::ElapsedMs();  // starts the clock for time stamps
+  // Calls dpgExitHandler when the process exits. atexit() would crash under the thread sanitizer,
+  // which calls such functions even after the host has unloaded this library. A child that the host
+  // forked must not call it.
   static const struct AtExit {
     const pid_t process = getpid();
     ~AtExit() {

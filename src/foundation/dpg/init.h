@@ -1,10 +1,10 @@
-// One-time start of the library, and the output length unit of the environment.
+// Start of the library, and the unit of length for output.
 #pragma once
 
-// Does nothing when called again. Every library's own start calls it first.
+// Starts the library at the first call. The init functions of all other libraries call it first.
 void dpgInit();
 
-// The unit named by KSTEL_UNIT; metres when it names none.
+// The unit that KSTEL_UNIT names, or metres.
 struct dpgLengthUnit {
   const char* abbreviation;
   float metresPerUnit;

@@ -18,7 +18,7 @@
 
 namespace {
 
-// Starts the library in a process of its own and prints what it made of the environment.
+// Starts the library in a process with this environment, and prints the resulting settings.
 [[noreturn]] void reportStart(const std::vector<std::string>& environment) {
   for (const char* name : {"KSTEL_UTF8_ENCODING", "LANG", "LC_ALL", "LC_CTYPE", "TEMP", "TMP"})
     unsetenv(name);
@@ -38,7 +38,7 @@ TEST(dpgInitDeathTest, Environment) {
   const struct {
     const char* name;
     std::vector<std::string> environment;
-    std::string report;  // a regular expression
+    std::string report;  // a regular expression for the output
   } cases[] = {
       {"nothing set", {}, "^unit m 1 1, sets 2 2, language 14"},
       {"unit", {"KSTEL_UNIT=mm"}, "^unit mm 0.001 1000,"},
@@ -56,7 +56,7 @@ TEST(dpgInitDeathTest, Environment) {
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     EXPECT_EXIT(reportStart(c.environment), testing::ExitedWithCode(0), c.report);
-    EXPECT_TRUE(std::filesystem::is_empty(home));  // the private folder is gone
+    EXPECT_TRUE(std::filesystem::is_empty(home));  // the private folder has been removed
   }
 }
 

@@ -15,7 +15,8 @@ namespace {
 
 constexpr char kJobFileList[] = ".left_by_jobs";
 
-// Size and checksum (FNV-1a) of a file; "" for anything else, and when it can't be read.
+// Returns the size and checksum (FNV-1a) of a file as text. Returns "" when it can't be read or
+// isn't an ordinary file.
 std::string contentsOf(const std::string& path, int flags = O_NOFOLLOW) {
   const int file = plat::Open(path.c_str(), O_RDONLY | O_NONBLOCK | flags);
   if (file < 0) return "";
@@ -33,7 +34,8 @@ std::string contentsOf(const std::string& path, int flags = O_NOFOLLOW) {
   return count < 0 ? "" : std::to_string(size) + " " + std::to_string(hash);
 }
 
-// In a folder like /tmp anybody can leave a list, but nobody may say there what is replaced.
+// True when the list may decide which files are replaced. In a folder like /tmp, any user can
+// create a list, so there it must belong to this user.
 bool isTrustedList(int list, const std::string& folder) {
   struct stat info, above;
   return fstat(list, &info) == 0 && S_ISREG(info.st_mode) && info.st_nlink == 1 &&
@@ -63,13 +65,14 @@ std::set<std::string> readList(const std::string& folder) {
   return lines;
 }
 
-// Lines are only ever added, by a single call, since several jobs may do so at once. Where that fails the
-// new files count as somebody's own afterwards.
+// Adds lines to the list. Lines are never removed, and all are written in a single call,
+// since several jobs may do this at the same time. If it fails, the new files later
+// count as the user's own.
 void addToList(const std::string& folder, const std::set<std::string>& lines) {
   if (lines.empty()) return;
   const int list = openList(folder, O_WRONLY | O_CREAT | O_APPEND);
   if (list < 0) return;
-  std::string text = "\n";  // an earlier line may have been cut off
+  std::string text = "\n";  // an earlier line may be incomplete
   for (const std::string& line : lines) text += line + "\n";
   while (write(list, text.data(), text.size()) < 0 && errno == EINTR) {}
   close(list);

@@ -1,9 +1,9 @@
-// Files that jobs leave in a folder where somebody may have files of his own, such as changed models
-// beside the models of the user.
+// Files that jobs leave in a folder where the user may have files of his own, such as changed
+// models beside the original ones.
 //
-//   FOLDER/.left_by_jobs   a line for each: size, checksum and name
+//   FOLDER/.left_by_jobs   one line for each file: size, checksum and name
 //
-// A job replaces a file there only when an earlier one has left it and nobody has changed it since.
+// A job replaces a file there only if an earlier job has left it and nobody has changed it since.
 #pragma once
 
 #include <string>
@@ -12,18 +12,19 @@
 
 struct dpgJobFile {
   std::string from;        // full name of the new file
-  std::string name;        // in the folder
-  bool keepsFrom = false;  // it is copied, not moved
+  std::string name;        // without the folder
+  bool keepsFrom = false;  // copy the file instead of moving it
 };
 
-// Brings files into `folder`, which ends with '/'. A file that is there already with the same contents
-// stays. False when one couldn't be brought (reported), or when something else has one of the names:
-// `inTheWay` then gets its full name, nothing was brought, and the caller reports it.
+// Moves or copies files to `folder`, which ends with '/'. A file that exists there with the same
+// contents is kept. Returns false after reporting an error. Also returns false when one of the
+// names belongs to a file of the user: `inTheWay` then receives its full name, nothing was moved,
+// and the caller has to report it.
 bool dpgJobFilesBring(const std::string& folder, const std::vector<dpgJobFile>& files,
                       std::string* inTheWay);
 
-// Whether the file `name` is there as an earlier job has left it.
+// True when the folder contains the file `name` exactly as an earlier job has left it.
 bool dpgJobFilesHas(const std::string& folder, const std::string& name);
 
-// Whether a file of that name in a folder is such a list, which nobody packs or unpacks.
+// True for the name of the list itself, which is never packed or unpacked.
 bool dpgJobFilesIsList(std::string_view name);

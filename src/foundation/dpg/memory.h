@@ -1,26 +1,27 @@
-// Heap memory that is never null: a request that fails is reported and throws std::bad_alloc, which
-// fails the job (guard.h).
+// Heap memory that is never null: a request that fails is reported and throws std::bad_alloc, so
+// the job fails (guard.h).
 //
-// Blocks come from the C heap and are released with free(). Small records: pool.h.
+// Blocks are allocated with malloc and released with free(). For small records use pool.h.
 #pragma once
 
 #include <cstddef>
 #include <cstdlib>
 #include <memory>
 
-void* dpgMalloc(size_t size);                // size 0 gives null
-void* dpgCalloc(size_t count, size_t size);  // zero-filled; null when both are 0
-void* dpgRealloc(void* block, size_t size);  // size 0 frees the block and gives null
-char* dpgStrdup(const char* text);           // null gives null
-char16_t* dpgWcsdup(const char16_t* text);   // null gives null
+void* dpgMalloc(size_t size);                // returns null for size 0
+void* dpgCalloc(size_t count, size_t size);  // filled with zeros; returns null when both are 0
+void* dpgRealloc(void* block, size_t size);  // size 0: frees the block and returns null
+char* dpgStrdup(const char* text);           // returns null for null
+char16_t* dpgWcsdup(const char16_t* text);   // returns null for null
 
-// A copy of `text` takes the place of an owned text. `text` may lie inside the old one.
+// Replaces the text in `*field`, which is freed, by a copy of `text`. `text` may be a
+// part of the old text.
 void dpgReplaceText(char** field, const char* text);
 
 struct dpgFree {
   void operator()(void* block) const { free(block); }
 };
 
-// Holds a block for the length of a scope: dpgOwned<char> name(dpgFileNameBuild(...)).
+// Frees a block at the end of a scope: dpgOwned<char> name(dpgFileNameBuild(...)).
 template <class T>
 using dpgOwned = std::unique_ptr<T, dpgFree>;

@@ -28,7 +28,7 @@ constinit thread_local dpgMessageRecord* dpgKeptMessages = nullptr;
 
 namespace {
 
-constexpr size_t kLineBytes = 4096;  // with the zero at the end
+constexpr size_t kLineBytes = 4096;  // with the terminating zero
 constexpr const char* kUnknownProgram = "<unknown program>";
 
 enum FlushMode { FLUSH_UNDECIDED, FLUSH_ALWAYS, FLUSH_NEVER };
@@ -37,7 +37,7 @@ std::string programName = kUnknownProgram;
 FILE* logFile;
 std::string logFileName;
 FlushMode flushMode = FLUSH_UNDECIDED;
-size_t statusLength;  // characters of the status line now on the console
+size_t statusLength;  // length of the status text that is now on the console
 
 void closeLog() {
   if (logFile) fclose(logFile);
@@ -66,7 +66,7 @@ size_t characterCount(const std::string& utf8) {
 
 void writeConsole(const std::string& text) {
   if (dpgMessage.console > 0) {
-    const plat::PipeSignalHeld held;  // a job goes on when nobody reads its messages
+    const plat::PipeSignalHeld held;  // if the reader of the messages is gone, the job goes on
     dpgWrite(dpgMessage.console, text.data(), static_cast<int>(text.size()));
   }
 }
@@ -81,7 +81,8 @@ std::string numberedLogName(const std::string& base, int number) {
   return base + "_" + std::to_string(number) + ".log";
 }
 
-// Opens a numbered log whose predecessor is there, in few steps also among thousands of old ones.
+// Opens the log with the first unused number. A binary search finds it quickly, even among
+// thousands of old logs.
 FILE* openNumberedLog(std::string* path) {
   const std::string base = *path;
   const auto isTaken = [&base](int number) {
@@ -94,15 +95,16 @@ FILE* openNumberedLog(std::string* path) {
     const int middle = taken + (free - taken) / 2;
     (isTaken(middle) ? taken : free) = middle;
   }
-  for (;; free++) {  // another process may have been faster
+  for (;; free++) {  // another process may have taken the number
     *path = numberedLogName(base, free);
     FILE* file = dpgFopen(path->c_str(), "w+x");
     if (file || errno != EEXIST) return file;
   }
 }
 
-// Passwords in a text that a caller took for something else, a file name for instance. One may hold
-// any character, so the rest of the text goes with it. A "***" is the caller's own.
+// Replaces a password, which callers may print as part of a file name, by "***". A password can
+// contain any character, so the rest of the text is removed, too. A "***" that a caller has written
+// is left as it is.
 void maskPassword(std::string* text) {
   constexpr char kTag[] = ":passwd:", kMask[] = "***";
   const char* found = text->c_str();
@@ -121,7 +123,8 @@ int readKey() {
   return read(STDIN_FILENO, &key, 1) == 1 ? key : -1;
 }
 
-// Drops what was typed before the question. Input that isn't typed stays: it may be a job list.
+// Discards what was typed before the question. Input from a file or pipe is kept, since it
+// may be a list of jobs.
 void flushInput() {
   if (isatty(STDIN_FILENO)) tcflush(STDIN_FILENO, TCIFLUSH);
 }
@@ -138,7 +141,7 @@ std::string dpgMessageFormat(const char* format, va_list arguments) {
 void dpgMessageWrite(bool stamped, const std::string& text) {
   if (dpgKeptMessages) return dpgKeptMessages->add([=] { dpgMessageWrite(stamped, text); });
   if (dpgMessage.console == DPG_CONSOLE_NONE) return;
-  const int error = errno;  // the caller's caller may tell it as well
+  const int error = errno;  // the caller may still need errno
   const std::string backspaces(statusLength, '\b');
   statusLength = 0;
   std::string line = stamped ? timeStamp() + text : text;
@@ -245,7 +248,7 @@ void dpgProgramNameSet(const char* path) {
 const char* dpgProgramNameGet() { return programName.c_str(); }
 
 int dpgLogFileOpen(const char* name, uint32_t flags) {
-  const std::string given = name ? name : "";  // `name` may be the open log's own
+  const std::string given = name ? name : "";  // a copy, since `name` may point into logFileName
   closeLog();
   std::string path = given;
   if (path.starts_with('>')) {
@@ -276,7 +279,7 @@ int dpgLogFileReset() {
     dpgWarning(1, "Failed to reset log file \n");
     return -1;
   }
-  // A log that was opened without a number keeps its name in front of the new number.
+  // If the current log has no number, its whole name is kept and a number is added.
   const size_t nameBegin = logFileName.rfind('/') + 1;
   const size_t cut = logFileName.rfind('_');
   const bool numbered = cut != std::string::npos && cut >= nameBegin;
@@ -297,7 +300,7 @@ void dpgFatal(const char* format, ...) {
   writeLog(line);
   if (dpgMessage.fatalHook) dpgMessage.fatalHook();
   if (dpgGetenv("KSTEL_FATAL_PROMPT")) dpgPromptKey(nullptr, nullptr, 0);
-  while (dpgGetenv("KSTEL_FATAL_SPIN")) plat::SleepMs(1000);  // until a debugger looks
+  while (dpgGetenv("KSTEL_FATAL_SPIN")) plat::SleepMs(1000);  // wait for a debugger
   exit(-1);
 }
 

@@ -1,7 +1,7 @@
 // Messages on the console and in the log file.
 //
-// Formats carry their own "\n". A line longer than 4,096 bytes is cut. Warnings and errors:
-// error.h; debug lines: monitor.h.
+// Formats end with their own "\n". Lines are cut after 4,096 bytes. Warnings and errors are in
+// error.h, debug messages in monitor.h.
 #pragma once
 
 #include <cstddef>
@@ -9,18 +9,18 @@
 
 enum dpgConsole : int32_t {
   DPG_CONSOLE_LOG_ONLY = -1,
-  DPG_CONSOLE_NONE = 0,  // silences the log too
+  DPG_CONSOLE_NONE = 0,  // also stops the log
   DPG_CONSOLE_OUTPUT = 1,
   DPG_CONSOLE_ERROR = 2,
 };
 
 enum dpgStampMode : int32_t { DPG_STAMP_NONE = 0, DPG_STAMP_ELAPSED = 1, DPG_STAMP_DATE = 2 };
 
-// What the driver's options set directly; `console` through dpgMessageSetConsole.
+// Settings that the driver's options change directly, except `console`: use dpgMessageSetConsole.
 struct dpgMessageSettings {
   int32_t console = DPG_CONSOLE_ERROR;
-  int32_t errorLevel = 1;    // errors of a greater severity aren't shown
-  int32_t warningLevel = 1;  // nor warnings of a greater level
+  int32_t errorLevel = 1;    // errors with a greater severity aren't shown
+  int32_t warningLevel = 1;  // warnings with a greater level aren't shown
   int32_t verboseLevel = 1;  // how much progress the other libraries print
   int32_t stampMode = DPG_STAMP_NONE;
   void (*fatalHook)() = nullptr;  // called by dpgFatal before it waits or ends
@@ -38,34 +38,36 @@ extern uint32_t dpgProcessVerbosity;
 void dpgPrint(const char* format, ...) __attribute__((format(printf, 1, 2)));
 void dpgPrintStamped(const char* format, ...) __attribute__((format(printf, 1, 2)));
 void dpgPrintString(const char* text);
-// Continues the current line of the console; never goes to the log.
+// Continues the current line on the console. The text isn't written to the log.
 void dpgPrintConsole(const char* format, ...) __attribute__((format(printf, 1, 2)));
-// A line on the console that the next message or status overwrites. Without "\n".
+// Shows a text on the console, without "\n", which the next message or status replaces.
 void dpgPrintStatus(const char* format, ...) __attribute__((format(printf, 1, 2)));
-int dpgWrite(int descriptor, const char* text, int length);  // -1 for no text
+int dpgWrite(int descriptor, const char* text, int length);  // returns -1 when there is no text
 
 enum dpgPromptFlag : uint32_t { DPG_PROMPT_ALWAYS = 0x1, DPG_PROMPT_EXACT_CASE = 0x2 };
 
-// Asks until one of `keys` is typed and returns it as written in `keys`. Null `keys` takes any.
-// -1 when there is no console (then DPG_PROMPT_ALWAYS asks on standard error) or no more input.
+// Asks until the user types one of `keys`, and returns that key as it is spelt in `keys`. Null
+// `keys` accepts any key. Returns -1 at the end of the input or when there is no console; with
+// DPG_PROMPT_ALWAYS, standard error is used instead of a missing console.
 int dpgPromptKey(const char* prompt, const char* keys, uint32_t flags);
 
 int dpgMessageSetConsole(int32_t console);  // returns 0
-void dpgMessageReset();                     // closes the log and forgets errors and program name
+void dpgMessageReset();                     // closes the log and resets errors and program name
 
 void dpgProgramNameSet(const char* path);  // keeps the part after the last separator
 const char* dpgProgramNameGet();           // "<unknown program>" until set
 
 enum dpgLogFlag : uint32_t {
-  DPG_LOG_APPEND = 0x1,    // also by a '>' in front of the name
-  DPG_LOG_NUMBERED = 0x2,  // NAME_1.log, or the next number that is free
+  DPG_LOG_APPEND = 0x1,    // same as a '>' in front of the name
+  DPG_LOG_NUMBERED = 0x2,  // writes to NAME_1.log, or to the next unused number
 };
 
-// Replaces the open log; null only closes it. 0, or -1 when the file can't be opened.
+// Closes the current log and opens a new one, unless `name` is null. Returns 0, or -1 when the file
+// can't be opened.
 int dpgLogFileOpen(const char* name, uint32_t flags);
-int dpgLogFileReset();            // goes on in the next numbered file: 0 or -1
-const char* dpgLogFileNameGet();  // null without a log
+int dpgLogFileReset();            // continues in the next numbered file; returns 0 or -1
+const char* dpgLogFileNameGet();  // null when no log is open
 
-// Prints and ends the process with status -1.
+// Prints a message and ends the process with status -1.
 [[noreturn]] void dpgFatal(const char* format, ...) __attribute__((format(printf, 1, 2)));
 void dpgFatalHookSet(void (*hook)());

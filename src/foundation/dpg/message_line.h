@@ -1,14 +1,15 @@
-// Inside the library: how a message line is put together.
+// Inside the library: composing a message line.
 #pragma once
 
 #include <cstdarg>
 #include <string>
 
-// The formatted text, cut at the length of a message line and without passwords of workspaces.
+// Formats a message, cuts it at the maximum length of a line and replaces passwords by "***".
 std::string dpgMessageFormat(const char* format, va_list arguments);
 
-// Writes stamp (when asked for and switched on) and text to the console and the log.
+// Writes a text to the console and the log. With `stamped`, a time stamp comes first if the user
+// has switched that on.
 void dpgMessageWrite(bool stamped, const std::string& text);
 
-// Ends the log at process exit, after the driver's own exit hook. Registered by dpgInit.
+// Calls the driver's exit hook and closes the log. dpgInit makes this run when the process exits.
 void dpgExitHandler();

@@ -1,4 +1,4 @@
-// Messages of a thread beside the main one: they are kept, and the main one shows them.
+// Collects the messages of another thread, so that the main thread can show them later.
 #pragma once
 
 #include <functional>
@@ -17,7 +17,7 @@ class dpgMessageRecord {
   std::vector<std::function<void()>> messages_;
 };
 
-// Where the messages of this thread go; null: they are shown at once.
+// Collects the messages of this thread; null: they are shown immediately.
 extern constinit thread_local dpgMessageRecord* dpgKeptMessages;
 
 class dpgMessageKeeper {

@@ -11,7 +11,7 @@
 #include "foundation/dpg/monitor.h"
 #include "platform/plat/test_folder.h"
 
-// An allocation that is too large gives null, as it does without the sanitizer.
+// Makes malloc return null for too large a size, as it does without the address sanitizer.
 extern "C" __attribute__((visibility("default"))) const char* __asan_default_options() {
   return "allocator_may_return_null=1";
 }
@@ -151,7 +151,7 @@ TEST_F(dpgMessageTest, AFailedAllocationSaysHowMuchItWas) {
                "Malloc failure allocating 9223372036854775807 bytes - Enough memory?\n");
   EXPECT_EQ(dpgMalloc(0), nullptr);
   EXPECT_EQ(dpgCalloc(0, 0), nullptr);
-  EXPECT_EQ(dpgRealloc(dpgMalloc(8), 0), nullptr);  // the sanitizer tells whether it was freed
+  EXPECT_EQ(dpgRealloc(dpgMalloc(8), 0), nullptr);  // the leak sanitizer looks for the block
 }
 
 TEST_F(dpgMessageTest, MonitorLinesNeedTheirBit) {
@@ -177,7 +177,7 @@ TEST_F(dpgErrorTest, SeverityAndListsDecideWhatIsShown) {
     int code;
     int severity;
     dpgAbortAction configured;
-    dpgAbortAction pending;  // before
+    dpgAbortAction pending;  // dpgErrors.pendingAction before the error
     const char* shown;
     dpgAbortAction pendingAfter;
     bool fails;

@@ -1,9 +1,9 @@
-// Inside the library: its monitor module, and what its parts do at the end of the process.
+// Inside the library: its module for monitor messages, and a function for the end of the process.
 #pragma once
 
 #include <cstdint>
 
-extern int32_t dpgModule;  // 0 until dpgInit
+extern int32_t dpgModule;  // 0 until dpgInit was called
 
 enum dpgMonitorBit : uint32_t {
   DPG_MONITOR_OPTIONS = 0x01,
@@ -14,5 +14,5 @@ enum dpgMonitorBit : uint32_t {
   DPG_MONITOR_CHARACTER_SETS = 0x40,
 };
 
-// Removes the temporary folder if this process made it for itself. Called at process exit.
+// Removes the temporary folder if this process has created a private one.
 void dpgTempDirectoryRelease();

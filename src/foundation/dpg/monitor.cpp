@@ -10,7 +10,7 @@
 
 namespace {
 
-// Deques, so that entries and names stay where they are.
+// Deques, since pointers to their elements stay valid when they grow.
 std::deque<std::string> names;
 std::deque<dpgMonitorModule> modules = {
     {nullptr, nullptr, nullptr, 0},

@@ -1,5 +1,5 @@
-// Monitor modules: each library registers one, and its debug lines appear only while a bit of the
-// module's flag word is set.
+// Debug messages. Each library registers a module, and its messages appear only while one of their
+// bits is set in the module's flags.
 //
 //   enum dglMonitorFlag : uint32_t { DGL_MONITOR_SURFACES = 0x1, ... };  // all bits, each once
 //   int32_t dglModule;
@@ -16,12 +16,12 @@
 #define DPG_VERSION "7.0.0.0 - (17.0.0.25)"
 
 enum dpgMonitorSlot : int32_t {
-  DPG_MONITOR_NONE = 0,         // libraries that haven't registered: never prints
+  DPG_MONITOR_NONE = 0,         // module of libraries that aren't registered; never prints
   DPG_MONITOR_APPLICATION = 1,  // the converter and the driver
   DPG_MONITOR_FIRST_LIBRARY = 2,
 };
 
-constexpr uint32_t DPG_MONITOR_SET = 0x80000000;  // the flag word holds a value of its own
+constexpr uint32_t DPG_MONITOR_SET = 0x80000000;  // the flags of this module were set explicitly
 
 struct dpgMonitorModule {
   const char* name;         // null in slot 0, "" in slot 1
@@ -30,17 +30,17 @@ struct dpgMonitorModule {
   uint32_t flags;
 };
 
-// The index of the module with exactly this name, which is added when new.
+// Returns the index of the module with exactly this name. A new name is added.
 int32_t dpgMonitorModuleRegister(const char* name);
 void dpgMonitorModuleSetInfo(int32_t index, const char* description, const char* version);
 
 int32_t dpgMonitorModuleCount();
-dpgMonitorModule* dpgMonitorModuleGet(int32_t index);  // valid as long as the process
+dpgMonitorModule* dpgMonitorModuleGet(int32_t index);  // valid until the process ends
 
 inline bool dpgMonitorIsOn(int32_t index, uint32_t bits) {
   return (dpgMonitorModuleGet(index)->flags & bits) != 0;
 }
 
-// Prints "PROGRAM MONITOR:MODULE: " and the line when one of `bits` is set.
+// If one of `bits` is set, prints "PROGRAM MONITOR:MODULE: " and the message.
 void dpgMonitor(int32_t index, uint32_t bits, const char* format, ...)
     __attribute__((format(printf, 3, 4)));

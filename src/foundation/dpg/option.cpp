@@ -22,13 +22,13 @@
 
 namespace {
 
-constexpr int kMaxNestedFiles = 20;  // stops a response file that reads itself
+constexpr int kMaxNestedFiles = 20;  // so that a response file that includes itself comes to an end
 
 struct OptionParser {
-  char** vector;              // of the parse under way
-  dpgArgFrame* frame;         // where arguments come from now
-  dpgArgFrame* finished;      // kept, since values handed out point into them
-  const char* combinedFlags;  // rest of an argument such as -vq
+  char** vector;              // the arguments that dpgOptionNext was first called with
+  dpgArgFrame* frame;         // the current source of arguments
+  dpgArgFrame* finished;      // finished sources; returned values still point into their texts
+  const char* combinedFlags;  // the rest of an argument such as -vq
 };
 OptionParser parser;
 
@@ -61,7 +61,7 @@ void endParse() {
 
 dpgArgFrame* newFrame() { return static_cast<dpgArgFrame*>(dpgCalloc(1, sizeof(dpgArgFrame))); }
 
-// A frame's own copy of a vector, since frames release what they hold.
+// Returns a frame with a copy of `arguments`, since a frame frees its array.
 dpgArgFrame* commandLineFrame(int count, char** arguments) {
   dpgArgFrame* frame = newFrame();
   frame->arguments = static_cast<char**>(dpgCalloc(static_cast<size_t>(count) + 1, sizeof(char*)));
@@ -89,7 +89,7 @@ const char* nextArgument() {
   return frame->index + 1 < frame->count ? frame->arguments[++frame->index] : nullptr;
 }
 
-// False when it can't be read (reported).
+// Continues with the arguments of a response file. Returns false after reporting an error.
 bool enterResponseFile(const char* path) {
   int depth = 0;
   for (const dpgArgFrame* frame = parser.frame; frame; frame = frame->previous) depth++;
@@ -102,7 +102,8 @@ bool enterResponseFile(const char* path) {
   return frame;
 }
 
-// For an assertion: each option has a code, and no earlier name is the beginning of its own.
+// For an assertion: true when each option has a code, and no option begins with the name of an
+// earlier one, which would hide it.
 [[maybe_unused]] bool isSound(const dpgOption* table) {
   for (const dpgOption* option = table; option->type != DPG_OPTION_END; option++) {
     if (option->code == 0) return false;
@@ -114,7 +115,8 @@ bool enterResponseFile(const char* path) {
   return true;
 }
 
-// Takes the values of `option`, whose name `joined` follows. False when one is missing (reported).
+// Stores the values of an option. `joined` is the text after its name. Returns false after
+// reporting an error when a value is missing.
 bool takeValues(const dpgOption& option, const char* joined, const char** first,
                 const char** second) {
   if (!*joined) joined = nullptr;
@@ -179,7 +181,8 @@ std::string masked(const char* text) {
   return shown;
 }
 
-// The code of the option that `text` begins with; 0 when it may be skipped, -1 on an error.
+// Finds the option with which `text` begins. Returns its code, 0 when `text` can be
+// skipped, or -1 on an error.
 int matchOption(const char* text, const dpgOption* table, const char** first, const char** second) {
   parser.combinedFlags = nullptr;
   for (const dpgOption* option = table; option->type != DPG_OPTION_END; option++) {
@@ -206,7 +209,8 @@ void appendName(const std::string& name, char*** files, int* fileCount) {
 
 bool isBlank(char c) { return c == ' ' || c == '\t' || c == '\n' || c == '\r'; }
 
-// Reads what follows a backslash and moves `text` behind it; -1 when it is incomplete.
+// Reads an escape whose backslash has already been read, and moves `text` past it. Returns the
+// character, or -1 when the escape is incomplete.
 int readEscape(const char** text) {
   const char c = *(*text)++;
   switch (c) {
@@ -275,7 +279,8 @@ int dpgOptionNext(int argumentCount, char** arguments, const char* environmentNa
 
 void dpgArgsAddFile(char* pattern, char*** files, int* fileCount) {
   dpgFileNameToSlashes(pattern);
-  // A plain name is taken as it is: the search would also find its twin in other letters.
+  // A name without '*' and '?' isn't searched for, since that would also find names
+  // that differ in case.
   if (strpbrk(pattern, "*?")) {
     const std::string whole = pattern;
     const std::string directory = whole.substr(0, whole.rfind('/') + 1);
@@ -306,7 +311,7 @@ int dpgArgsTokenize(char* text, int count, char*** vector) {
     if (quoted) text++;
     grow(static_cast<size_t>(count) + 2);
     (*vector)[count++] = text;
-    char* end = text;  // of the token, which gets shorter than its text
+    char* end = text;  // end of the word, which gets shorter when quotes are removed
     while (*text && (quoted ? *text != '"' : !dpgIsSpace(*text))) {
       if (quoted && *text == '\\' && text[1]) text++;
       *end++ = *text++;

@@ -18,7 +18,8 @@ constexpr dpgOption kOptions[] = {
     {"v", DPG_OPTION_FLAG, 1},   {"", DPG_OPTION_END, 0},
 };
 
-// What a command line means, as "CODE(first,second) … | file …", with -1 for an error.
+// Returns the options and files of a command line as "CODE(first,second) … | file …"; the
+// code -1 is an error.
 std::string parse(std::vector<std::string> arguments) {
   std::vector<char*> vector;
   for (std::string& argument : arguments) vector.push_back(argument.data());

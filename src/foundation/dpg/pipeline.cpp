@@ -42,7 +42,7 @@ void dpgPipeline::run() {
       try {
         item->work();
       } catch (...) { item->failure = std::current_exception(); }
-      item->work = nullptr;  // frees what it held
+      item->work = nullptr;  // frees what the function has captured
     }
     held.lock();
     item->isReady = true;
@@ -57,7 +57,7 @@ void dpgPipeline::add(size_t size, Step work, Step done) {
   }
   while (!items_.empty() && (size_ + size > limit_ || isFirstReady())) takeFirst();
   if (threads_.empty()) {
-    // Signals are for the thread that the program has anyway.
+    // The new threads block all signals, which the program expects in its own thread.
     sigset_t all, before;
     sigfillset(&all);
     pthread_sigmask(SIG_SETMASK, &all, &before);
@@ -82,7 +82,7 @@ bool dpgPipeline::isFirstReady() {
   return items_.front()->isReady;
 }
 
-// Whoever waits for this process hears of it meanwhile.
+// Waits for the first item, and reports progress meanwhile.
 void dpgPipeline::waitForFirst() {
   constexpr std::chrono::milliseconds kTick(100);
   std::unique_lock held(lock_);

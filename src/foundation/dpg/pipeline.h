@@ -1,13 +1,14 @@
-// Work that other threads do while this one prepares more of it.
+// Lets other threads do work while this thread prepares more.
 //
 //   dpgPipeline levels(dpgCoreCount(), limit);
 //   for (...) levels.add(size, [=] { reduce(shape); }, [=] { write(shape); });
 //   levels.finish();
 //
-// The second function runs in the thread that adds, in the order of adding, when a later call finds
-// the first one done. What the first one reports (error.h, message.h) is shown just before. It must
-// keep to what it was given, and may use the pools (pool.h), but neither shared strings nor
-// attributes.
+// The first function runs in another thread. The second runs in the thread that called add(), in
+// the order of the calls, once the first has finished. Errors and messages of the first function
+// are shown just before that.
+// The first function may only use the data that it was given, and the pools (pool.h), but neither
+// shared strings nor attributes.
 #pragma once
 
 #include <condition_variable>
@@ -22,22 +23,23 @@
 
 #include "foundation/dpg/message_record.h"
 
-// The cores that this process may use.
+// Returns how many cores this process may use.
 size_t dpgCoreCount();
 
 class dpgPipeline {
  public:
   using Step = std::function<void()>;
 
-  // `limit` bounds the sum of the sizes under way, but one step is always let in. Without threads,
-  // or on a single core, everything happens within add().
+  // `limit` is the maximum sum of the sizes of unfinished items, but one item is always accepted.
+  // With 0 threads, or on a single core, add() does everything itself.
   dpgPipeline(size_t threads, size_t limit);
-  ~dpgPipeline();  // drops what isn't done
+  ~dpgPipeline();  // items that aren't finished are dropped
   dpgPipeline(const dpgPipeline&) = delete;
 
-  // An exception of `work` comes out of the call that would have run `done`.
+  // If `work` throws, the exception is rethrown by the call of add() or finish() that
+  // would have run `done`.
   void add(size_t size, Step work, Step done);
-  void finish();  // waits for all
+  void finish();  // waits until all items are finished
 
  private:
   struct Item {
@@ -56,11 +58,11 @@ class dpgPipeline {
 
   const size_t limit_;
   const size_t threadCount_;
-  std::vector<std::thread> threads_;         // from the first item on
-  std::deque<std::unique_ptr<Item>> items_;  // the main thread's own
-  size_t size_ = 0;                          // of them all
+  std::vector<std::thread> threads_;         // started by the first add()
+  std::deque<std::unique_ptr<Item>> items_;  // used only by the thread that calls add()
+  size_t size_ = 0;                          // sum of the sizes of all items
 
-  std::mutex lock_;  // of what follows, and of isReady
+  std::mutex lock_;  // protects the members below and Item::isReady
   std::condition_variable hasWork_, hasResult_;
   std::deque<Item*> waiting_;
   bool ends_ = false;

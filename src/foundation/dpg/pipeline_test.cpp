@@ -16,7 +16,7 @@
 
 namespace {
 
-// Each thread takes blocks that the main one frees, and the other way round.
+// Worker threads allocate blocks that the main thread frees, and the other way round.
 TEST(dpgPipeline, ResultsAndMessagesComeInOrder) {
   constexpr int kItems = 200, kBlocks = 3000;
   const uint32_t live = dpgPoolLiveCount(3);
@@ -61,7 +61,7 @@ TEST(dpgPipeline, AFailureComesOutAndTheRestIsDropped) {
   const auto addAll = [&](dpgPipeline* pipeline) {
     const auto fail = [] { throw std::runtime_error("lost"); };
     const auto succeed = [] {};
-    pipeline->add(1, fail, countDone);  // throws at once on a single core
+    pipeline->add(1, fail, countDone);  // throws here if there is only one core
     for (int i = 0; i < 5; i++) pipeline->add(1, succeed, countDone);
     pipeline->finish();
   };
@@ -72,7 +72,8 @@ TEST(dpgPipeline, AFailureComesOutAndTheRestIsDropped) {
   EXPECT_EQ(done, 0);
 }
 
-// A host may write one half as "0,5", in its other threads also meanwhile.
+// The host may use a locale with a decimal comma, and its other threads keep it
+// while the pipeline works.
 TEST(dpgPipeline, TheHostsLocaleStaysOutsideOfTheWork) {
   const auto isPlain = [] { return uselocale(nullptr) != LC_GLOBAL_LOCALE; };
   bool here = false;

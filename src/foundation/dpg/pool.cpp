@@ -12,7 +12,7 @@
 #include "foundation/dpg/monitor.h"
 #include "foundation/dpg/string_table_private.h"
 
-// Under the address sanitizer free blocks are poisoned, so a use after dpgPoolFree is found.
+// The address sanitizer treats free blocks as inaccessible, so it finds uses after dpgPoolFree.
 #ifdef __SANITIZE_ADDRESS__
 #include <sanitizer/asan_interface.h>
 #else
@@ -33,27 +33,28 @@ struct List {
 
 struct SizeClass {
   List free;
-  List full;     // what was set aside when `free` had become long
-  int32_t live;  // taken less freed by this thread
+  List full;     // the previous `free`, set aside when it had become long
+  int32_t live;  // blocks allocated minus blocks freed by this thread
 };
 
-// What a thread works with. The arrays lie in the program, so that the main one needs no set-up.
+// The size classes of the current thread. Those of the main thread are static, so it needs no
+// dpgPoolThread.
 SizeClass mainClasses[kPoolClasses];
 constinit thread_local SizeClass* classes = mainClasses;
 
-// A list of so many blocks is set aside, and passed on when there is one already: else what one
-// thread frees would never come back to the one that takes.
+// A free list of this length is set aside. If one was set aside before, that one is given to all
+// threads: otherwise blocks that one thread allocates and another frees would never be used again.
 constexpr uint32_t kLongList = 4096;
 
 std::atomic<bool> bulk = false;
 
-std::mutex lock;  // of what all threads share
+std::mutex lock;  // protects everything that the threads share
 Link* chunks;
 std::vector<List> passedOn[kPoolClasses];
-int32_t endedLive[kPoolClasses];  // SizeClass::live of threads that are gone
-std::atomic<int> threads = 0;     // beside the main one
+int32_t endedLive[kPoolClasses];  // sum of SizeClass::live of threads that have ended
+std::atomic<int> threads = 0;     // without the main thread
 
-// Blocks above the largest class: each one has this in front of it.
+// The header in front of each block that is too large for the size classes.
 struct alignas(16) LargeBlock {
   LargeBlock* previous;
   LargeBlock* next;
@@ -62,7 +63,8 @@ struct alignas(16) LargeBlock {
 LargeBlock* largeBlocks = nullptr;
 uint32_t largeLive = 0;
 
-// Classes that few records use stay small, the others ask the heap seldom.
+// Returns by how many blocks a class grows: few while it has few blocks in use, so
+// little memory is wasted.
 uint32_t chunkBlocks(int32_t live) {
   if (live < 256) return 64;
   if (live <= 512) return 128;
@@ -88,7 +90,7 @@ void addChunk(SizeClass* pool, size_t size) {
   ASAN_POISON_MEMORY_REGION(first, count * size);
 }
 
-// Fills the empty free list.
+// Puts blocks into the empty free list.
 void refill(SizeClass* pool, uint32_t words) {
   if (pool->full.first) {
     pool->free = pool->full;
@@ -154,7 +156,7 @@ void* dpgPoolAlloc(uint32_t words, bool zero) {
   pool->free.first = block->next;
   pool->free.count--;
   pool->live++;
-  __builtin_prefetch(pool->free.first);  // the next caller's block, often long out of the cache
+  __builtin_prefetch(pool->free.first);  // the next block to be allocated is rarely in the cache
   if (zero) memset(block, 0, size);
   return block;
 }
@@ -164,7 +166,7 @@ void dpgPoolFree(void* block, uint32_t words) {
   if (words >= kPoolClasses) return largeFree(block);
 
   SizeClass* pool = &classes[words];
-  // Else the block is of another class, or was freed before.
+  // If this fails, the block has another size or was already freed.
   assert(threads > 0 || pool->live + endedLive[words] > 0);
   Link* link = static_cast<Link*>(block);
   link->next = pool->free.first;
@@ -184,7 +186,7 @@ dpgPoolThread::dpgPoolThread() {
   threads++;
 }
 
-// The main thread inherits everything.
+// Passes the free blocks of this thread on to the others.
 dpgPoolThread::~dpgPoolThread() {
   const std::lock_guard held(lock);
   for (uint32_t words = 1; words < kPoolClasses; words++) {

@@ -1,11 +1,12 @@
-// Pooled allocator for small records, by size class of 8-byte words.
+// Pooled allocator for small records. Blocks of the same size, counted in words of 8
+// bytes, form a class.
 //
-// Blocks come from large chunks and go back to the free list of their class, never to the heap.
-// dpgPurge throws all of them away at once between jobs, with every shared string and attribute
-// key: nothing that a job leaves behind may point at one.
+// Blocks are cut from large chunks. A freed block goes to the free list of its class, never back to
+// the heap. Between jobs, dpgPurge frees all blocks at once, together with all shared strings and
+// attribute keys, so nothing that outlives a job may point to one of them.
 //
-// Each thread has free lists of its own. A block may be freed by another thread than the one that
-// took it.
+// Each thread has its own free lists. A block may be freed by another thread than the
+// one that allocated it.
 #pragma once
 
 #include <cstddef>
@@ -13,19 +14,21 @@
 #include <new>
 #include <type_traits>
 
-// Larger blocks are taken from the heap one by one; dpgPurge frees them too.
-constexpr uint32_t kPoolClasses = 33;  // class n holds blocks of 8 * n bytes, class 0 is unused
+// Larger blocks are allocated separately; dpgPurge frees them, too.
+constexpr uint32_t kPoolClasses = 33;  // class n has blocks of 8 * n bytes; class 0 is unused
 
-// A block of 8 * `words` bytes, aligned to 8. Null for 0 words only.
+// Allocates 8 * `words` bytes, aligned to 8; `zero` fills them with zeros. Returns
+// null only for 0 words.
 void* dpgPoolAlloc(uint32_t words, bool zero);
 
-// `words` must be what the block was taken with. Null is ignored.
+// `words` must be the size with which the block was allocated. Null is ignored.
 void dpgPoolFree(void* block, uint32_t words);
 
-// The blocks of one class that are in use. For the main thread while it is the only one.
+// Returns how many blocks of a class are in use. Call it in the main thread while no other thread
+// uses the pools.
 uint32_t dpgPoolLiveCount(uint32_t words);
 
-// Lives as long as a thread beside the main one that uses the pools.
+// A thread other than the main one must have such an object while it uses the pools.
 class dpgPoolThread {
  public:
   dpgPoolThread();
@@ -33,16 +36,16 @@ class dpgPoolThread {
   dpgPoolThread(const dpgPoolThread&) = delete;
 };
 
-// With bulk on, a class with more than 1,024 live blocks grows by 8,192 blocks at a time.
+// While this is on, a class with more than 1,024 blocks in use grows by 8,192 blocks at a time.
 void dpgPoolBulkSet(bool bulk);
 bool dpgPoolBulkGet();
 
-// Frees every pooled block, shared string and attribute key of the process, then makes new empty
-// tables. The owners must have been torn down before, and other threads have ended.
+// Frees all pooled blocks, shared strings and attribute keys of the process, then creates new empty
+// tables. Everything that uses them must have been freed before, and other threads must have ended.
 void dpgPurge();
 
-// The same without new tables, before the library is unloaded. Whoever loads it again and again would
-// collect them.
+// Like dpgPurge, but creates no new tables. Call it before the library is unloaded, so that loading
+// it again and again doesn't leak memory.
 void dpgPurgeLast();
 
 template <class T>
@@ -50,11 +53,11 @@ constexpr uint32_t dpgPoolWords() {
   return (sizeof(T) + 7) / 8;
 }
 
-// A record with all fields zero (or their default initialisers).
+// Allocates a record whose fields are zero or have their default values.
 template <class T>
 T* dpgPoolNew() {
   static_assert(alignof(T) <= 8 && std::is_trivially_destructible_v<T>);
-  return new (dpgPoolAlloc(dpgPoolWords<T>(), false)) T();  // T() clears all fields
+  return new (dpgPoolAlloc(dpgPoolWords<T>(), false)) T();  // the parentheses clear all fields
 }
 
 template <class T>

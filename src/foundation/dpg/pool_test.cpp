@@ -23,7 +23,7 @@ TEST(dpgPool, BlocksOfOneClassNeverOverlap) {
     for (int i = 0; i < 3000; i++) {
       blocks.push_back(static_cast<unsigned char*>(dpgPoolAlloc(words, false)));
       memset(blocks.back(), i % 251, size);
-      if (i % 3 == 2) {  // some go back and come again
+      if (i % 3 == 2) {  // free some blocks, which are then used again
         dpgPoolFree(blocks[i / 2], words);
         blocks[i / 2] = static_cast<unsigned char*>(dpgPoolAlloc(words, true));
         EXPECT_EQ(std::string(size, '\0'), std::string(blocks[i / 2], blocks[i / 2] + size));
@@ -78,7 +78,7 @@ TEST(dpgStringShare, EqualTextsAreOnePointer) {
   EXPECT_EQ(dpgStringShare(nullptr), nullptr);
 }
 
-// What one job does with everything that a purge ends, torn down as a job tears it down.
+// Uses everything that dpgPurge frees, and then frees its owners, as a job does.
 void runJob(const char* partName) {
   const dpgAttrKey* layer = dpgAttrKeyFromName("Layer", false);
   ASSERT_NE(layer, nullptr);
@@ -101,7 +101,7 @@ void runJob(const char* partName) {
   }
   EXPECT_NE(dpgHashFind(table, "999"), nullptr);
 
-  dpgHashFree(table);  // its records and large blocks are left to the purge
+  dpgHashFree(table);  // dpgPurge frees the records and large blocks
   dpgPoolAlloc(64, false);
   dpgValueListFree(values);
   dpgAttrListDestroy(list);

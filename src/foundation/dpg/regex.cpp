@@ -12,9 +12,9 @@
 
 namespace {
 
-// Tries everything that can match from one start position on, each state once: what follows a state
-// depends on step and position alone (and on the captures, where the expression refers to them).
-// States that led nowhere from one start position need no second look from the next.
+// Tries all matches from one start position. What can follow depends only on the step and the
+// position (and on the captures, if the expression refers to them), so each such state is tried
+// once. States that have failed for one start position aren't tried again for the next.
 class Search {
  public:
   Search(const meRegex& expression, std::string_view text, uint32_t flags)
@@ -24,7 +24,7 @@ class Search {
         slots_(2 * static_cast<size_t>(expression.groupCount) + 2, -1),
         visited_(expression.hasReferences ? 0 : expression.steps.size() * (text.size() + 1)) {}
 
-  // The end of the longest match that starts at `start`, -1 without one.
+  // Returns the end of the longest match that begins at `start`, or -1.
   int32_t run(int32_t start) {
     int32_t best = -1;
     stack_.push_back({0, start});
@@ -44,10 +44,11 @@ class Search {
     return best;
   }
 
-  std::vector<int32_t> captures;  // of the match found last
+  std::vector<int32_t> captures;  // groups of the last match
 
  private:
-  // A place to go on from later; with a negative step, the old value of slot ~step.
+  // A state to continue from later. With a negative step, the entry restores slot ~step to
+  // `position` instead.
   struct Entry {
     int32_t step;
     int32_t position;
@@ -55,7 +56,7 @@ class Search {
 
   int32_t length() const { return static_cast<int32_t>(text_.size()); }
 
-  // Follows one way up to a match, whose end it returns, or to a dead end (-1).
+  // Follows one path. Returns the end of the match, or -1 when the path fails.
   int32_t follow(int32_t index, int32_t position) {
     while (visit(index, position)) {
       const meRegexStep& step = expression_.steps[static_cast<size_t>(index++)];
@@ -112,7 +113,7 @@ class Search {
                                      : visited_[stateNumber(step, position)];
   }
 
-  // False when the state was there before.
+  // Returns false when this state was tried before.
   bool visit(int32_t step, int32_t position) {
     if (expression_.hasReferences) {
       return visitedStates_.insert(stateWithCaptures(step, position)).second;
@@ -159,7 +160,8 @@ class Search {
     }
   }
 
-  // How many bytes a reference takes at `position`, -1 when they differ from the group's.
+  // Returns how many bytes a back-reference matches at `position`, or -1 when the text
+  // differs from the group's.
   int32_t referenceLength(int32_t group, int32_t position) const {
     const int32_t start = slots_[static_cast<size_t>(2 * group)];
     const int32_t end = slots_[static_cast<size_t>(2 * group) + 1];
@@ -175,7 +177,7 @@ class Search {
   std::vector<int32_t> slots_;  // start and end of each group
   std::vector<Entry> stack_;
   std::vector<bool> visited_;
-  std::set<std::vector<int32_t>> visitedStates_;  // of an expression with references
+  std::set<std::vector<int32_t>> visitedStates_;  // used if the expression has back-references
 };
 
 void storeGroups(meRegex* expression, int32_t start, int32_t end,
@@ -188,7 +190,7 @@ void storeGroups(meRegex* expression, int32_t start, int32_t end,
   }
 }
 
-// The expression for a list of patterns in which '*' and '?' have their meaning for file names.
+// Converts a list of wildcard patterns to a regular expression.
 std::string expressionFromList(const std::string& text, const char* separators) {
   std::string expression;
   for (size_t begin = 0; begin < text.size();) {

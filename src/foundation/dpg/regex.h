@@ -1,8 +1,8 @@
-// Regular expressions with the operators of a text editor, \( \| \) \{ \}, and lists of simple
-// wildcard patterns made of them.
+// Regular expressions in which groups, alternatives and counts are written with backslashes: \( \|
+// \) \{ \}. Also lists of wildcard patterns for file names.
 //
-// A search finds the leftmost place that matches and takes the longest match there. Its time grows
-// with the length of text times expression; only back-references (\1) can take longer.
+// A search finds the leftmost match, and the longest one at that place. The time grows with the
+// length of the text times that of the expression, unless there are back-references (\1).
 #pragma once
 
 #include <bitset>
@@ -13,7 +13,7 @@
 enum meRegexFlag : uint32_t {
   ME_REGEX_IGNORE_CASE = 0x1,
   ME_REGEX_COMPILED = 0x2,
-  ME_REGEX_ANCHORED = 0x8,  // matches at position 0 only
+  ME_REGEX_ANCHORED = 0x8,  // matches only at position 0
 };
 
 struct meRegexGroup {
@@ -21,7 +21,8 @@ struct meRegexGroup {
   int32_t end;
 };
 
-// One step of a compiled expression; `first` is tried before `second`.
+// One step of a compiled expression. `first` and `second` depend on the operation, see
+// regex_steps.h.
 struct meRegexStep {
   int32_t operation;
   int32_t first;
@@ -32,8 +33,8 @@ struct meRegex {
   std::string pattern;
   uint32_t flags = 0;
   int32_t groupCount = 0;
-  // After a match. Entry 0 is the whole match; entry k is the last capture of group k, counted from
-  // the start of the match, -1 when it took no part.
+  // The groups of the last match. Entry 0 is the whole match. Entry k is the last text that group k
+  // matched, relative to the start of the match, or -1 when the group wasn't used.
   std::vector<meRegexGroup> groups;
 
   std::vector<meRegexStep> steps;
@@ -54,24 +55,25 @@ enum meRegexError : int {
   ME_REGEX_TOO_LARGE = 12,
 };
 
-// Costs nothing when `expression` holds the same pattern already. `flags`: ME_REGEX_IGNORE_CASE.
+// Compiles a pattern. Returns a meRegexError. Does nothing when `expression` already holds the same
+// pattern. `flags` may be ME_REGEX_IGNORE_CASE.
 int meRegexComp(meRegex* expression, const char* pattern, uint32_t flags);
 
 enum meRegexSearch : uint32_t {
   ME_REGEX_BACKWARD = 0x1,      // from startMax down to startMin
   ME_REGEX_BUFFER_START = 0x2,  // \` can match at the start of the text
-  ME_REGEX_BUFFER_END = 0x4,    // \' can match at its end
+  ME_REGEX_BUFFER_END = 0x4,    // \' can match at the end of the text
   ME_REGEX_WHOLE = 0x8,         // the match must be the whole text
 };
 
-// 1 when a match starts from startMin to startMax, both included, else 0.
+// Searches for a match that begins between startMin and startMax, both included. Returns 1 or 0.
 int meRegexExec(meRegex* expression, const char* text, int length, int startMin, int startMax,
                 uint32_t search);
-void meRegexFree(meRegex* expression);  // it can be compiled again
+void meRegexFree(meRegex* expression);  // the record can be used again with meRegexComp
 
-// "*.prt, part?.asm" with the separators "," matches what one of the items matches. Null for a null
-// text or when the expression can't be compiled (reported).
+// Compiles a list of wildcard patterns such as "*.prt, part?.asm", which `separators` divide.
+// Returns null for a null text, or after reporting an error.
 meRegex* RegexFromStr(const char* text, const char* separators, bool ignoreCase);
 
-int dpgRegexMatch(meRegex* expression, const char* text);  // whole text: 1, 0; -1 for null
-void dpgRegexFree(meRegex** expression);                   // sets it to null
+int dpgRegexMatch(meRegex* expression, const char* text);  // 1 if all of `text` matches, else 0
+void dpgRegexFree(meRegex** expression);                   // also sets the pointer to null

@@ -1,4 +1,5 @@
-// From text to a tree of nodes, from the tree to steps.
+// Compiles a regular expression: parses the text into a tree of nodes and turns
+// the tree into steps.
 #include <algorithm>
 #include <cctype>
 #include <cstring>
@@ -11,8 +12,8 @@ namespace {
 
 using ByteSet = std::bitset<256>;
 
-constexpr int kMaxDepth = 19;  // of groups, which are parsed by recursion
-// A search needs a bit for each step and byte of its text: 12 MB for a text of 1,000 bytes.
+constexpr int kMaxDepth = 19;  // maximum depth of groups, since parsing them is recursive
+// A search needs one bit for each step and byte of text: 12 MB for a text of 1,000 bytes.
 constexpr size_t kMaxSteps = 100000;
 constexpr int kUnbounded = -1;
 
@@ -24,7 +25,7 @@ using Sequence = std::vector<Node>;
 struct Node {
   Kind kind = Kind::BYTES;
   ByteSet bytes;
-  int number = 0;  // of a group; the character of an assertion
+  int number = 0;  // number of a group, or character of an assertion
   std::vector<Sequence> alternatives;
   int min = 1;
   int max = 1;
@@ -43,7 +44,8 @@ ByteSet complement(ByteSet set) {
   return set;
 }
 
-// The classes \a \d \h \l \m \s \u \w, and in upper case what they leave out. Empty: no class.
+// Returns the bytes of the classes \a \d \h \l \m \s \u \w; an upper-case letter stands for all
+// other bytes. Returns an empty set for any other letter.
 ByteSet escapedClass(int letter) {
   if (isupper(letter)) {
     const ByteSet set = escapedClass(tolower(letter));
@@ -84,7 +86,7 @@ class RegexParser {
  public:
   RegexParser(const char* pattern, bool ignoreCase) : next_(pattern), ignoreCase_(ignoreCase) {}
 
-  // The alternatives up to the end of the pattern or of the current group.
+  // Parses alternatives up to the end of the pattern or of the current group.
   std::vector<Sequence> parseAlternatives() {
     std::vector<Sequence> alternatives(1);
     while (error == ME_REGEX_OK) {
@@ -113,13 +115,14 @@ class RegexParser {
  private:
   bool startsWith(const char* text) const { return strncmp(next_, text, strlen(text)) == 0; }
 
-  // Returns the byte 0, which no expression can name.
+  // Stores the error. Returns 0, which no expression can contain.
   int fail(int code) {
     error = code;
     return 0;
   }
 
-  // ? * + \{m,n\} behind something that can be repeated. False when they are ordinary bytes.
+  // Parses ? * + or \{m,n\} after something that can be repeated. Returns false when the characters
+  // have no special meaning here.
   bool parseRepetition(Sequence* sequence) {
     if (sequence->empty() || sequence->back().kind == Kind::ASSERTION) return false;
     Node& node = sequence->back();
@@ -224,7 +227,7 @@ class RegexParser {
     if (error == ME_REGEX_OK) next_ += 2;
   }
 
-  // The byte that a backslash and what follows it stand for.
+  // Returns the byte for which an escape sequence stands.
   int parseEscapedByte() {
     const char c = next_[1];
     if (c == '\0') return fail(ME_REGEX_ENDS_IN_ESCAPE);
@@ -271,7 +274,7 @@ class RegexParser {
     }
   }
 
-  // What stands behind '[', up to its ']'.
+  // Parses a bracket expression whose '[' has already been read, including its ']'.
   ByteSet parseBracket() {
     ByteSet set;
     const bool negated = *next_ == '^';
@@ -321,7 +324,7 @@ class RegexParser {
 
   const char* next_;
   bool ignoreCase_;
-  std::vector<int> open_;  // numbers of the groups around the current place
+  std::vector<int> open_;  // numbers of the groups that enclose the current position
 };
 
 class Emitter {
@@ -352,7 +355,8 @@ class Emitter {
   int32_t here() const { return static_cast<int32_t>(steps_.size()); }
   meRegexStep& at(int32_t step) { return steps_[static_cast<size_t>(step)]; }
 
-  // The needed repetitions one after the other, then the optional ones or a loop.
+  // Emits the required repetitions one after the other, then the optional ones, or a loop if there
+  // is no maximum.
   void emitRepeated(const Node& node) {
     for (int i = 0; i < node.min && !isTooLarge(); i++) emitOnce(node);
     if (node.max == kUnbounded) {

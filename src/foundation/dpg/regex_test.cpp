@@ -12,7 +12,8 @@ namespace {
 
 constexpr uint32_t kWholeBuffer = ME_REGEX_BUFFER_START | ME_REGEX_BUFFER_END;
 
-// The groups of a match as "0-3 1-2", the first one with the offsets in `text`; "" without a match.
+// Returns the groups of a match as "0-3 1-2", where the first is the whole match's place in `text`;
+// "" when nothing matches.
 std::string search(const char* pattern, const std::string& text, uint32_t compileFlags = 0,
                    uint32_t searchFlags = kWholeBuffer) {
   meRegex expression;
@@ -95,7 +96,7 @@ TEST(meRegex, Errors) {
   }
 }
 
-// One random expression in two syntaxes.
+// The same random expression in two notations.
 struct Pair {
   std::string own;
   std::string posix;

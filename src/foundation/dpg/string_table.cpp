@@ -10,13 +10,13 @@ const dpgAttrKey* dpgLayerKey = nullptr;
 
 namespace {
 
-// A table that grows with its content.
+// A hash table that grows with its contents.
 struct Table {
   dpgHash* hash = nullptr;
   uint32_t count = 0;
 
-  // A chain for each bucket has two nodes on average before the table grows. About three times the
-  // size is an odd number again, which spreads addresses, too.
+  // Adds a pair. The table grows when buckets have two nodes on average. The new size is about
+  // three times the old one and odd again, which also distributes addresses well.
   const dpgHashNode* add(const void* key, void* value) {
     if (count++ == 2 * hash->bucketCount) {
       dpgHash* larger = dpgHashCreate(3 * hash->bucketCount + 2, hash->hash, hash->compare);
@@ -34,12 +34,12 @@ struct Table {
   }
 };
 
-// Primes. An assembly has tens of thousands of names, but few attributes.
+// Initial sizes, prime numbers. An assembly has tens of thousands of names, but few attributes.
 constexpr uint32_t kStringBuckets = 49157;
 constexpr uint32_t kKeyBuckets = 1543;
 
-Table strings;  // shared text, no value
-Table keys;     // shared text to dpgAttrKey
+Table strings;  // the keys are the shared texts; the values aren't used
+Table keys;     // from the shared text to its dpgAttrKey
 
 }  // namespace
 

@@ -1,16 +1,17 @@
-// Shared strings: one copy of each text, so that names compare by pointer.
+// Shared strings: each text is stored once, so equal names have equal pointers.
 //
-// They live until dpgPurge, which runs after every job. Never keep one in a static variable.
+// They are freed by dpgPurge, which runs after every job, so never keep one in a static variable.
 #pragma once
 
 struct dpgHash;
 
-// The shared copy of `text`, null for null. Without `create`, null when nobody shared it yet.
+// Returns the shared copy of `text`, or null for null. Without `create`, returns null when
+// there is no copy yet.
 const char* dpgStringShare(const char* text, bool create = true);
 
-// For assertions: whether `text` is a shared copy itself, or null.
+// For assertions: true when `text` is itself a shared copy, or null.
 inline bool dpgStringIsShared(const char* text) { return dpgStringShare(text, false) == text; }
 
-// The table itself; made on first use, together with the attribute keys. Another one takes its place
-// when it grows: don't keep the pointer.
+// Returns the table of shared strings. The first call creates it together with the table of
+// attribute keys. The table is replaced when it grows, so don't keep the pointer.
 dpgHash* dpgStringTableInit();

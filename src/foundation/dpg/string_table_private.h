@@ -1,6 +1,6 @@
-// Inside the library: the end of the shared strings, for dpgPurge.
+// Inside the library: freeing the shared strings, for dpgPurge.
 #pragma once
 
 #include "foundation/dpg/string_table.h"
 
-void dpgStringTableFree();  // both tables with their strings; dpgLayerKey becomes null
+void dpgStringTableFree();  // frees all strings and attribute keys; dpgLayerKey becomes null

@@ -1,16 +1,16 @@
-// Environment, command line and the choice between UTF-8 and old character sets.
+// Environment, command line, and whether texts are UTF-8 or in an older character set.
 #pragma once
 
-// Decided at the first call and never again: off only when KSTEL_UTF8_ENCODING is "FALSE". Child
-// processes inherit the mode.
+// True unless KSTEL_UTF8_ENCODING is "FALSE" at the first call; later changes have no effect.
+// Programs that are started use the same mode.
 bool dpgUtf8IsEnabled();
 
 const char* dpgGetenv(const char* name);  // null when unset or empty
-int dpgPutenv(const char* assignment);    // "NAME=value"; "NAME=" removes it. 0 or -1
+int dpgPutenv(const char* assignment);  // `assignment` is "NAME=value"; "NAME=" removes it; 0 or -1
 
-// In UTF-8 mode space and the codes 9 to 13 only.
+// In UTF-8 mode, only a space and the codes 9 to 13 are white space.
 bool dpgIsSpace(int character);
 
-// Stores new copies of the process's arguments in `arguments`, which must have room for them all.
-// Does nothing while KSTEL_DATA_BASE is set.
+// Stores copies of the process's arguments in `arguments`, which must be large enough. Does nothing
+// while the variable KSTEL_DATA_BASE is set.
 void dpgArgsFromCommandLine(int* count, char** arguments);

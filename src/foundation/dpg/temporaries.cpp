@@ -17,14 +17,14 @@
 namespace {
 
 constexpr char kMark[] = ".temporary_";
-constexpr int kMissingInARow = 16;  // marks behind a larger gap aren't looked for
+constexpr int kMissingInARow = 16;  // the search for marks ends after so many missing numbers
 
 struct Mark {
   std::string path;
   int lock = -1;    // -1: there is no mark, the folder is only held
   int folder = -1;  // of dpgTemporaryHold
 };
-std::map<std::string, Mark> marks;  // by what they are for
+std::map<std::string, Mark> marks;  // by the path that they mark
 
 std::string withoutSlash(std::string path) {
   while (path.size() > 1 && path.ends_with('/')) path.pop_back();
@@ -39,20 +39,22 @@ bool hold(int mark, struct stat* info) {
   return flock(mark, LOCK_EX | LOCK_NB) == 0 && fstat(mark, info) == 0 && info->st_nlink == 1;
 }
 
-// In a folder like /tmp anybody can leave a mark, but nobody may remove what belongs to others.
+// True when a mark may cause a removal. In a folder like /tmp, any user can create marks, so there
+// the mark must belong to this user.
 bool isTrusted(const struct stat& mark, const std::string& folder) {
   struct stat info;
   return S_ISREG(mark.st_mode) && (mark.st_uid == geteuid() ||
                                    (stat(folder.c_str(), &info) == 0 && !(info.st_mode & S_ISVTX)));
 }
 
-// Whoever marks a thing has made it. Marks of the job's own user may name things that he was given.
+// True when `user`, who owns the mark, may have created `path`. The mark of another user must not
+// remove files that aren't his. A mark of this user is always accepted.
 bool isOf(uid_t user, const std::string& path) {
   struct stat info;
   return user == geteuid() || (lstat(path.c_str(), &info) == 0 && info.st_uid == user);
 }
 
-// The end of a mark, which no other file has.
+// Returns the end of a mark, which ties the mark to its file and place. No other file has the same.
 std::string endOf(int mark, const std::string& path) {
   return '\0' + plat::FileIdentity(mark, path) + '\0';
 }

@@ -11,7 +11,7 @@
 
 namespace {
 
-// What a process does that is killed then.
+// Does `work` in a process that is then killed.
 template <class Work>
 void runAndDie(Work work) {
   const pid_t child = fork();
@@ -84,7 +84,7 @@ TEST(dpgTemporary, AMarkNamesNothingOutsideItsFolder) {
   EXPECT_FALSE(folder.has("in/.temporary_1"));
 }
 
-// Whoever may write into a folder can leave a mark there.
+// Another user who may write in the folder can leave a mark there.
 TEST(dpgTemporary, MarksOfOthersNameTheirOwnThings) {
   if (geteuid() != 0) GTEST_SKIP() << "only root can give files away";
   constexpr uid_t kNobody = 65534;

@@ -1,4 +1,4 @@
-// A new folder for temporary files. It goes with its contents at the end of the scope.
+// A new temporary folder, which is removed with its contents at the end of the scope.
 #pragma once
 
 #include <string>
@@ -15,7 +15,7 @@ class dpgTemporaryFolder {
   dpgTemporaryFolder(const dpgTemporaryFolder&) = delete;
   dpgTemporaryFolder& operator=(const dpgTemporaryFolder&) = delete;
 
-  explicit operator bool() const { return path_ != nullptr; }  // if not, that has been reported
+  explicit operator bool() const { return path_ != nullptr; }  // false after an error (reported)
   std::string path() const { return path_.get(); }             // ends with '/'
 
  private:

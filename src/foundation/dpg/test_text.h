@@ -1,11 +1,11 @@
-// For tests: texts that the library hands over.
+// For tests: texts that the library returns and the caller has to free.
 #pragma once
 
 #include <string>
 
 #include "foundation/dpg/memory.h"
 
-// The text, which is freed; "(null)" for null.
+// Returns a copy of `text`, which is freed; "(null)" for null.
 inline std::string taken(char* text) {
   const dpgOwned<char> owned(text);
   return text ? text : "(null)";

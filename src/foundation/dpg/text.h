@@ -1,7 +1,7 @@
-// Comparison, case and search of narrow text. Only ASCII letters have a case in UTF-8 mode, so no
-// multi-byte character is ever split or changed.
+// Comparing, converting and searching texts. In UTF-8 mode only ASCII letters have upper and lower
+// case, so characters of several bytes are never damaged.
 //
-// Comparisons: two nulls are equal, null and a text are not (1).
+// Comparisons return 0 for two null pointers, and 1 for null and a text.
 #pragma once
 
 #include <cstddef>
@@ -11,10 +11,10 @@ int dpgStrcmp(const char* a, const char* b);
 int dpgStricmp(const char* a, const char* b);
 int dpgStrnicmp(const char* a, const char* b, size_t count);
 
-int dpgHexDigit(int character);  // its value, -1 for any other character
+int dpgHexDigit(int character);  // value of the digit, or -1 for any other character
 int dpgToLower(int character);
 int dpgToUpper(int character);
-int dpgStrlwr(char* text);  // in place; 1 when something changed, else 0
+int dpgStrlwr(char* text);  // changes `text`; returns 1 when a letter was changed, else 0
 int dpgStrupr(char* text);
 
 std::string dpgLowered(std::string text);
@@ -23,17 +23,18 @@ inline const char* dpgNullIfEmpty(const std::string& text) {
   return text.empty() ? nullptr : text.c_str();
 }
 inline const char* dpgEmptyIfNull(const char* text) { return text ? text : ""; }
-// How messages show a text that may be missing.
 inline const char* dpgShown(const char* text) { return text ? text : "<NULL>"; }
 
-// `character` is 1 to 127; any other warns and gives null.
+// `character` must be 1 to 127; otherwise both warn and return null.
 char* dpgStrchr(const char* text, int character);
 char* dpgStrrchr(const char* text, int character);
 
-bool dpgStringHasHighBytes(const char* text);  // a byte of 0x80 or above
+bool dpgStringHasHighBytes(const char* text);  // true when a byte is 0x80 or above
 
-// `length` characters of 0-9, A-Z and a-z; null for 0. Not for secrets.
+// Returns `length` random characters from 0-9, A-Z and a-z, or null for length 0. Not
+// suitable for secrets.
 char* dpgStringRandom(int length);
 
-// Copies `text` for a log: what follows ":passwd:" becomes "***". Cut to `size`.
+// Copies `text` for a log, with "***" in place of what follows ":passwd:". The copy is
+// cut to `size` bytes.
 void dpgPasswordMask(const char* text, char* buffer, size_t size);

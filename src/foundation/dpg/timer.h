@@ -1,9 +1,9 @@
-// How long something takes: the difference of two calls.
+// Measuring time: subtract the results of two calls.
 #pragma once
 
 #include <chrono>
 
-// Milliseconds with their fractions, from some moment before the process began.
+// Returns milliseconds, with fractions, since a fixed moment in the past.
 inline double dpgTimerElapsedMs() {
   const auto now = std::chrono::steady_clock::now().time_since_epoch();
   return std::chrono::duration<double, std::milli>(now).count();

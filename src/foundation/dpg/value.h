@@ -1,10 +1,10 @@
-// Typed values and lists of named values. Both are heap records of their owner; texts in them are
-// shared strings and end with dpgPurge.
+// Typed values, and lists of named values. The caller frees both. Texts in them are shared strings,
+// which dpgPurge frees.
 #pragma once
 
 #include <cstdint>
 
-// The codes stand in shape files.
+// These numbers are stored in shape files.
 enum dpgValueType : uint8_t {
   DPG_VALUE_STRING = 0,
   DPG_VALUE_FLOAT = 1,
@@ -18,7 +18,7 @@ enum dpgValueType : uint8_t {
 struct dpgValue {
   dpgValueType type;
   union {
-    const char* string;  // shared
+    const char* string;  // a shared string
     float float32;
     double float64;
     uint8_t byte;
@@ -35,27 +35,30 @@ dpgValue* dpgValueCreateByte(uint8_t number);
 dpgValue* dpgValueCreateShort(uint16_t number);
 dpgValue* dpgValueCreateInteger(int32_t number);
 dpgValue* dpgValueCreateBoolean(bool state);
-dpgValue* dpgValueCopy(const dpgValue* value);  // null for null and for an unknown type
+dpgValue* dpgValueCopy(const dpgValue* value);  // returns null for null or an unknown type
 void dpgValueFree(dpgValue* value);
 
 struct dpgValueNode {
   dpgValueNode* next;
-  const char* name;  // shared
-  dpgValue* value;   // owned; may be null
+  const char* name;  // a shared string
+  dpgValue* value;   // owned by the node; may be null
 };
 
-// With `create`, a missing name gives a new node that isn't linked yet.
+// Returns the node of a name, or null. With `create`, a missing name gives a new node, which isn't
+// in the list yet.
 dpgValueNode* dpgValueListFind(dpgValueNode* head, const char* name, bool create);
 
-// The list takes `value` over and frees the one it replaces. A new name goes to the head.
+// Sets the value of a name. The list takes ownership of `value` and frees the old one. A new name
+// is added at the front.
 void dpgValueListSet(dpgValueNode** head, const char* name, dpgValue* value);
 void dpgValueListNodeSetValue(dpgValueNode* node, dpgValue* value);
 
-// Replaces the list at `head` by a copy in reverse order. Returns the new head.
+// Frees the list at `head` and replaces it by a copy of `source` in reverse order.
+// Returns the new head.
 dpgValueNode* dpgValueListCopy(dpgValueNode** head, const dpgValueNode* source);
 void dpgValueListFree(dpgValueNode* head);
 
-// Any record with a `next` field to the front of its list.
+// Adds a record that has a field `next` to the front of its list.
 template <class T>
 void dpgListPush(T** head, T* node) {
   node->next = *head;

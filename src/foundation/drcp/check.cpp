@@ -1,4 +1,3 @@
-// Tells people what a recipe asks for in vain.
 #include "foundation/drcp/check.h"
 
 #include <algorithm>
@@ -16,14 +15,15 @@
 
 namespace {
 
-// What was told of in this job, and whether something had to be taken out.
+// The files that were checked in this job, and whether any settings had to be removed.
 std::map<std::string, bool> toldFiles;
 
-// What is read of a text that should be a number: "0" when it begins with none. A unit may follow.
+// The number at the start of a text, "0" when there is none. `isWhole` is true when
+// nothing but a unit follows.
 struct Number {
   std::string text = "0";
   bool isWhole = false;
-  bool hasComma = false;  // a decimal one, which cuts off the fraction
+  bool hasComma = false;  // a decimal comma ended the number, so its fraction is lost
 };
 
 bool isDecimalComma(const char* text) { return *text == ',' && text[1] >= '0' && text[1] <= '9'; }
@@ -53,7 +53,8 @@ bool isFactor(const char* value) {
   return number.isWhole && factor > 0;
 }
 
-// `values` are "0 to 3" or "mm, cm, m".
+// True when `values` allows the value. `values` is a range such as "0 to 3" or a list
+// such as "mm, cm, m".
 bool isAmong(const char* value, const std::string& values) {
   const Number number = numberIn(value);
   int first, last;
@@ -65,7 +66,7 @@ bool isAmong(const char* value, const std::string& values) {
   return (" " + values + ",").find(" " + choice + ",") != std::string::npos;
 }
 
-// False when something had to be taken out.
+// Checks a node and those below it. Returns false when a setting had to be removed.
 bool check(dregNode* node, dregNode* below, const std::string& place, const std::string& file) {
   bool isWhole = true;
   dregValue* next = nullptr;
@@ -91,7 +92,8 @@ bool check(dregNode* node, dregNode* below, const std::string& place, const std:
 }  // namespace
 
 void drcpSettingsCheck(dregNode* contents, dregNode* below, const std::string& file) {
-  // A job may open its recipe thousands of times.
+  // A job may open its recipe thousands of times, so a file without invalid
+  // settings is checked once.
   const auto told = toldFiles.find(file);
   if (told != toldFiles.end() && !told->second) return;
   const bool isWhole = check(contents, below, "", file);

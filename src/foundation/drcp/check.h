@@ -1,15 +1,16 @@
-// Inside the library: tells people what a recipe asks for in vain, once in a job for each file.
+// Inside the library: warns about settings of a recipe that have no effect, once
+// for each file in a job.
 #pragma once
 
 #include <string>
 
 struct dregNode;
 
-// Checks what `file` holds before it goes over the settings in `below`, which may be null. A choice
-// that doesn't exist is taken out, and so is a number with a decimal comma.
+// Checks the settings of `file` before they are merged over those in `below`, which may be null.
+// Invalid choices, and numbers with a decimal comma, are removed from `contents`.
 void drcpSettingsCheck(dregNode* contents, dregNode* below, const std::string& file);
 
-// The same for one value. False when it must be taken out; `below` is what holds then, null for the
-// default.
+// Checks a single value of the file `place`. Returns false when the value must be ignored; then
+// `below`, the value that was set before, stays in force, or the default if that is null.
 bool drcpSettingCheck(const std::string& path, const char* value, const char* below,
                       const std::string& place);

@@ -1,6 +1,6 @@
 #include "foundation/drcp/hooks.h"
 
-// A recipe without the layers above works on an empty tree in the standard mode.
+// Until the higher layers set them, these functions stand for an empty tree in the standard mode.
 drcpHookTable drcpHooks = {
     []() -> int32_t { return DRCP_ORIENTATION_STANDARD; },
     [](const dvfAssembly*) -> dvfAssembly* { return nullptr; },

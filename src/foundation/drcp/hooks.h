@@ -1,4 +1,4 @@
-// What the recipes ask of the layers above them. Those fill in the functions when they start.
+// Functions of higher layers that recipes need. These layers set them when they start.
 #pragma once
 
 #include <cstdint>
@@ -13,14 +13,14 @@ enum drcpOrientation : int32_t {
 };
 
 struct drcpHookTable {
-  // From the driver. Chooses the recipe of the mode.
+  // From the driver: selects the recipe of the current mode.
   int32_t (*orientationGet)();
 
-  // From the structure model: one node of the assembly tree.
-  dvfAssembly* (*assemblyNext)(const dvfAssembly* node);  // sibling
+  // From the structure model: access to a node of the assembly tree.
+  dvfAssembly* (*assemblyNext)(const dvfAssembly* node);  // the next sibling
   dvfAssembly* (*assemblyFirstChild)(const dvfAssembly* node);
   dvfAssembly* (*assemblyInstanceOf)(const dvfAssembly* node);
-  const char* (*assemblyId)(const dvfAssembly* node);    // its "!ksId"; may be null
+  const char* (*assemblyId)(const dvfAssembly* node);    // the attribute "!ksId"; may be null
   const char* (*assemblyName)(const dvfAssembly* node);  // may be null
   bool (*assemblyIsSubstitute)(const dvfAssembly* node);
   int32_t (*assemblyRefCount)(const dvfAssembly* node);

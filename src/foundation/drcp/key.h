@@ -1,9 +1,9 @@
-// The name of a setting. One that settings.inc doesn't list doesn't compile.
+// The name of a setting. A name that isn't listed in settings.inc is a compile error.
 //
 //   drcpFileGetInteger(recipe->adapter, "outputAssembly", 0);
 //   drcpFileGetDouble(profile, drcpKey("lodDist#").numbered(level), 0);
 //
-// Functions that pass names on take a `const drcpKey&`.
+// Functions that take the name of a setting have a parameter `const drcpKey&`.
 #pragma once
 
 #include <cstddef>
@@ -16,7 +16,7 @@ class drcpKey {
     for (size_t i = 0; name[i]; i++) text_[i] = name[i];
   }
 
-  drcpKey numbered(int number) const;  // with the number in place of the '#'
+  drcpKey numbered(int number) const;  // returns the name with `number` instead of '#'
 
   const char* text() const { return text_; }
 
@@ -34,7 +34,7 @@ class drcpKey {
 #undef GROUP
     return false;
   }
-  static void thisSettingNeedsALineInSettingsInc();  // what the compiler says about a missing one
+  static void thisSettingNeedsALineInSettingsInc();  // not defined; serves as error message
 
   char text_[kBytes] = {};
 };

@@ -10,7 +10,7 @@ struct drcpMatch {
   int32_t end;
 };
 
-// The leftmost match of `pattern` that begins at `from` or later. False without one, also for a
-// pattern that can't be used; the job is told of the first such pattern.
+// Finds the leftmost match of `pattern` that begins at `from` or later. Returns false when there is
+// none, or when the pattern is invalid; the first invalid pattern of a job gives a warning.
 bool drcpPatternFind(drcpFile* recipe, const char* pattern, const char* text, int32_t from,
                      drcpMatch* match);

@@ -30,20 +30,21 @@ namespace {
 
 constexpr int kVersion = 5;
 
-std::vector<std::pair<std::string, std::string>> forcedValues;  // path, value
+std::vector<std::pair<std::string, std::string>> forcedValues;  // pairs of path and value
 
 struct CloseRegistry {
   void operator()(dregNode* root) const { dregClose(root); }
 };
 using Registry = std::unique_ptr<dregNode, CloseRegistry>;
 
-// Lays the settings of a file over those that `root` holds.
+// Merges the settings of a file over those in `root`, after checking them.
 void layOver(dregNode* root, dregNode* contents, const std::string& path) {
   drcpSettingsCheck(contents, root, path);
   idregNodeMerge(root, contents);
 }
 
-// The folder of the recipes with a '/' at its end; empty without an installation (reported).
+// Returns the folder of the recipes, which ends with '/', or "" after reporting that
+// there is no installation.
 std::string recipeDirectory(const char* programName) {
   std::string variable = programName;
   dpgStrupr(variable.data());
@@ -75,12 +76,13 @@ std::string identityOf(const dregNode* root) { return drcpFileGetString(root, "f
 
 bool isVersion(const dregNode* root) { return drcpFileGetInteger(root, "ver", 0) == kVersion; }
 
-// "*" at the front of an overlay's version stands for any.
+// True when an overlay fits this program version. A version that begins with "*" fits any.
 bool isOverlayVersion(const dregNode* root) {
   return drcpFileGetString(root, "ver", "")[0] == '*' || isVersion(root);
 }
 
-// An overlay that names no version goes with the recipe that it is laid over.
+// Returns the node that has the version of an overlay. An overlay without a version has that of the
+// recipe over which it is merged.
 const dregNode* versionOf(const dregNode* overlay, const dregNode* root) {
   return dregNodeGetValue(overlay, "ver", nullptr) ? overlay : root;
 }
@@ -129,7 +131,7 @@ bool mergeUser(dregNode* root, const std::string& program, const std::string& pa
   return true;
 }
 
-// The nodes and switches that an overlay may have changed.
+// Reads the nodes and switches that an overlay may have changed.
 void takeNodes(drcpFile* recipe) {
   recipe->adapter = drcpNodeFind(recipe->root, "adapter");
   recipe->addFilter = drcpFileGetInteger(recipe->adapter, "addFilter", 0) != 0;
@@ -138,8 +140,8 @@ void takeNodes(drcpFile* recipe) {
   recipe->split = dregNodeGetCreateChildFromName(recipe->root, "split", recipe->addSplit);
 }
 
-// Leaves of an overlay that came along with a model what can do no harm: settings that are known
-// and name or choose neither file nor folder nor program.
+// Removes all values from a recipe beside a model, except known settings that neither name nor
+// choose a file, folder or program.
 void keepHarmlessSettings(dregNode* node, const std::string& place, const char* overlay) {
   dregValue* next = nullptr;
   for (dregValue* value = node->firstValue; value; value = next) {
@@ -158,7 +160,7 @@ void keepHarmlessSettings(dregNode* node, const std::string& place, const char* 
   }
 }
 
-// Those that a user can name: "exact.rcp, levels.rcp".
+// Returns the recipes that a user can choose, as "exact.rcp, levels.rcp".
 std::string listRecipes(const std::string& directory) {
   std::string names;
   for (const plat::FoundFile& file : plat::Find(directory + "*.rcp")) {
@@ -263,7 +265,8 @@ int drcpFileOpenSourceOverlay(drcpFile* recipe, const char* directory) {
   std::string path = directory;
   if (path.empty() || path.back() != '/') path += '/';
   path += name;
-  // Only as it is spelt: the folder may be the output's, which would be listed anew for each job.
+  // Look for the exact name only: the folder may be that of the output, so it would have to be
+  // listed again for each job.
   if (!plat::ExistsAsSpelt(path.c_str())) return 0;
 
   dpgMonitor(drcpModule, DRCP_MONITOR_OPEN, "Opening source overlay recipe [%s]\n", path.c_str());

@@ -1,14 +1,14 @@
 // Recipes: the settings of one conversion.
 //
-// A recipe is the installation's PROGRAM.ksr with overlays merged into it: that of the mode, the
-// user's, and one that lies beside the source model. The last one is outside input: settings that
-// name or choose a file, a folder or a program are ignored there, with a warning.
+// A recipe is the installation's file PROGRAM.ksr, over which other recipes are merged: that of the
+// mode, the user's, and one that lies beside the source model. The last one may come from anybody,
+// so its settings that name or choose a file, a folder or a program are ignored with a warning.
 //
 //   int side = drcpFileGetInteger(recipe->adapter, "outputAssembly", 0);
 //
-// Each setting has a line in settings.inc, from which docs/recipes.md comes.
+// Each setting has a line in settings.inc, from which docs/recipes.md is made.
 //
-// Searching source files: source.h. Paths of ids through the assembly tree: tree.h.
+// Searching for source files: source.h. Finding components in the assembly tree: tree.h.
 #pragma once
 
 #include <cstdint>
@@ -22,65 +22,71 @@ struct meRegex;
 struct drcpFile {
   dregNode* root;
   dregNode* adapter;    // the settings; null when the recipe has none
-  dregNode* filter;     // null without one
-  dregNode* split;      // null without one
-  char* fileName;       // of the last recipe that drcpFileOpen merged
-  char* programName;    // "tarn2ks"
-  bool sourceOverlay;   // one was merged
-  bool addFilter;       // collect the names that drcpFileIsFiltered is asked for
-  bool addSplit;        // and those of drcpFileSplitName
-  bool modified;        // names were collected: the close appends them to `fileName`
-  bool patternWarning;  // the job was told of a wrong pattern
-  meRegex* expression;  // the pattern used last, which often comes again; null until the first one
-  drcpFolderTrees* trees;  // below search paths, read once; null until the first one
+  dregNode* filter;     // null when the recipe has none
+  dregNode* split;      // null when the recipe has none
+  char* fileName;       // the last recipe that drcpFileOpen merged
+  char* programName;    // for example "tarn2ks"
+  bool sourceOverlay;   // a recipe beside the source model was merged
+  bool addFilter;       // collect the names that are passed to drcpFileIsFiltered
+  bool addSplit;        // collect the names that are passed to drcpFileSplitName
+  bool modified;        // names were collected; drcpFileClose appends them to the file `fileName`
+  bool patternWarning;  // the user was warned of an invalid pattern
+  meRegex* expression;  // the last pattern, compiled, since it is often used again; null at first
+  drcpFolderTrees* trees;  // subfolders of search paths, which are listed once; null at first
 };
 
-void drcpInit();  // registers the module once
+void drcpInit();  // registers the module; later calls do nothing
 
-// `userOverlay` is a file name or null; one without a folder may lie beside the default recipe.
-// Null on failure (reported).
+// Opens the recipe of a program. `userOverlay` is a file name or null; a name without a folder is
+// also looked for beside the default recipe. Returns null after reporting an error.
 drcpFile* drcpFileOpen(const char* programName, const char* userOverlay);
 int drcpFileClose(drcpFile* recipe);  // returns 0
 drcpFile* drcpFileCopy(const drcpFile* recipe);
 
-// Merges the overlay of a folder: 1, 0 when there is none, -1 when it is no good (reported).
+// Merges the recipe in the folder of a source model. Returns 1, 0 when there is none, or -1 after
+// reporting an error.
 int drcpFileOpenSourceOverlay(drcpFile* recipe, const char* directory);
 
-// Puts the recipe's character sets and language in force.
+// Selects the character sets and the language that the recipe asks for.
 void drcpFileSetCharSets(const drcpFile* recipe);
 
-// ---- Settings. A null node, an absent value and, for numbers, an empty one give the default.
-// Numbers have a decimal point in every locale and end at the first character that doesn't fit. A
-// default is the one that settings.inc tells.
+// ---- Settings
+//
+// The default is returned when the node is null or the value is missing; numbers also use it when
+// the value is empty. Numbers have a decimal point in every locale and end at the first character
+// that doesn't belong to them. Defaults must be the same as in settings.inc.
 
 int drcpFileGetInteger(const dregNode* node, const drcpKey& key, int defaultValue);
 double drcpFileGetDouble(const dregNode* node, const drcpKey& key, double defaultValue);
 const char* drcpFileGetString(const dregNode* node, const drcpKey& key, const char* defaultValue);
 
-// Of a registered attribute; 0 when the recipe says nothing.
+// Return the settings for an attribute, or 0 when the recipe has none.
 int drcpFileGetAttrFlag(const drcpFile* recipe, const char* attribute);
 int drcpFileGetAttrIcon(const drcpFile* recipe, const char* attribute);
 
-// Metres in the unit that the recipe forces on the output, -1 for none.
+// Returns the length in metres of the unit that the recipe sets for the output, or
+// -1 when it sets none.
 double drcpFileGetUnitScale(const drcpFile* recipe);
 
 // ---- Names of nodes
 
-int drcpFileIsFiltered(drcpFile* recipe, const char* name);  // 1: leave it out
+int drcpFileIsFiltered(drcpFile* recipe, const char* name);  // 1: leave the node out
 
-// The name to use instead, or `name` itself. Not a copy.
+// Returns the name that the recipe assigns to `name`, or `name` itself. The text isn't a copy.
 const char* drcpFileSplitName(drcpFile* recipe, const char* name);
 
-// A copy without the extension that one of the recipe's patterns finds.
+// Returns a copy of the name without the extension that one of the recipe's patterns matches. The
+// caller frees it.
 char* drcpFileRemoveExtension(drcpFile* recipe, const char* name);
 
 // ---- For the whole process
 
-// A recipe's faults are told once in a job, however often it is opened. This begins the next job.
+// Begins a new job: problems in recipes, which are reported once in a job, are reported again.
 void drcpWarnAgain();
 
-// `path` is nodes and a value's name, separated by '/'. Applied to every recipe opened later.
+// Sets a value in every recipe that is opened from now on. `path` contains the names of the nodes
+// and of the value, separated by '/'.
 void drcpGlobalSetValue(const char* path, const char* value);
 
-// Sets a value by such a path below `node`.
+// Sets a value below `node`, whose path has the same form as in drcpGlobalSetValue.
 void drcpNodeSetValuePath(dregNode* node, const char* path, const char* value);

@@ -1,4 +1,4 @@
-// Inside the library: what the sources of the recipes share.
+// Inside the library: declarations that the source files of recipes share.
 #pragma once
 
 #include "foundation/drcp/recipe.h"
@@ -13,8 +13,8 @@ extern int32_t drcpModule;
 
 void drcpFolderTreesFree(drcpFolderTrees* trees);
 
-// A value of any name, for the lists of a recipe; `byDefault` when it is absent.
+// Returns a value of any name, also one that isn't listed in settings.inc, or `byDefault`.
 const char* drcpNodeText(const dregNode* node, const char* name, const char* byDefault);
 
-// A node below `parent`, which may be null like the result.
+// Returns the node `name` below `parent`, or null. `parent` may be null.
 dregNode* drcpNodeFind(dregNode* parent, const char* name);

@@ -66,7 +66,7 @@ TEST_F(drcpTest, WhatIsNoRecipeIsRefused) {
     const char* file;
     const char* text;
     int32_t mode;
-    int32_t error;  // 0: opens
+    int32_t error;  // 0: opening succeeds
   } cases[] = {
       {"default of another program", "conv.ksr", "file=other-ksr\nver=5\n", 0, 10002},
       {"old default", "conv.ksr", "file=conv-ksr\nver=4\n", 0, 10002},
@@ -101,8 +101,8 @@ TEST_F(drcpTest, WhatIsNoRecipeIsRefused) {
 TEST_F(drcpTest, WhatARecipeAsksForInVainIsToldOnceInAJob) {
   const struct {
     const char* line;
-    const char* warning;  // null: it is a setting that jobs heed
-    const char* taken;    // what a job reads then
+    const char* warning;  // null: jobs use the setting
+    const char* taken;    // the value that a job then uses
   } cases[] = {
       {"adapter/outputShapes=1", "There is no setting \"adapter/outputShapes\": it is ignored",
        "1"},
@@ -281,7 +281,7 @@ TEST_F(drcpTest, NamesAreFilteredSplitAndCollected) {
   EXPECT_EQ(folder.read("conv.ksr"), text + "filter/NEW=1\n");
 }
 
-// Last: what is set here stays set in this process.
+// This must be the last test, since the values stay set in this process.
 TEST_F(drcpTest, ValuesForcedOnTheProcessWin) {
   drcpGlobalSetValue("adapter/attrFlag/deep", "7");
   drcpGlobalSetValue("ver", "8");

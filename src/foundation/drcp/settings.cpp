@@ -1,4 +1,3 @@
-// Reading the settings of a recipe.
 #include <cassert>
 #include <charconv>
 #include <climits>
@@ -18,8 +17,8 @@
 
 namespace {
 
-// The text of a number without what may stand in front of it. Null when the value is absent or
-// empty.
+// Returns the text of a number without leading blanks and '+', or null when the value
+// is missing or empty.
 const char* numberText(const dregNode* node, const char* name) {
   const char* text = drcpNodeText(node, name, nullptr);
   if (!text || !*text) return nullptr;
@@ -37,7 +36,7 @@ constexpr Unit kUnits[] = {
     {"in", 0.0254}, {"ft", 0.3048}, {"yd", 0.9144},
 };
 
-// Adds the name to what the recipe lists, so that its next edition shows it.
+// Adds a name to a list of the recipe, which is written to the file when the recipe is closed.
 void collect(drcpFile* recipe, dregNode* list, const char* name, const char* value) {
   dregNodeSetCreateValue(list, name, value)->added = 1;
   recipe->modified = true;
@@ -55,7 +54,7 @@ int getAttributeSetting(const drcpFile* recipe, const char* list, const char* at
   return text ? integerOf(text) : 0;
 }
 
-// For assertions: settings.inc tells the same default, or one in words as for every series.
+// For assertions: true when settings.inc has the same default, or describes the default in words.
 [[maybe_unused]] bool isListedDefault(const drcpKey& key, double value) {
   for (const drcpSetting& setting : drcpSettings()) {
     if (setting.kind == DRCP_GROUP || strcmp(setting.name, key.text()) != 0) continue;
@@ -92,7 +91,7 @@ double drcpFileGetDouble(const dregNode* node, const drcpKey& key, double defaul
   assert(isListedDefault(key, defaultValue));
   const char* text = numberText(node, key.text());
   if (!text) return defaultValue;
-  if (strchr("iInN", text[*text == '-'])) return 0;  // "inf" and "nan" are no numbers here
+  if (strchr("iInN", text[*text == '-'])) return 0;  // "inf" and "nan" don't count as numbers
   double number = 0;
   auto result = std::from_chars(text, text + strlen(text), number);
   return result.ec == std::errc::result_out_of_range ? defaultValue : number;

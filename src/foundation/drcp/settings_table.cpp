@@ -42,7 +42,7 @@ bool matches(const char* pattern, const char* path) {
   return !*path;
 }
 
-// A recipe may hold any number of settings, and each is looked up.
+// Finds settings by their path, which has to be fast: each value in a recipe is looked up.
 class Index {
  public:
   Index() {
@@ -61,7 +61,7 @@ class Index {
     }
   }
 
-  // A name of its own goes before a pattern.
+  // Returns the setting with exactly this name, else the first whose pattern matches, or null.
   const drcpSetting* find(const char* path) const {
     const auto name = names_.find(dpgLowered(path));
     if (name != names_.end()) return name->second;

@@ -1,31 +1,31 @@
-// Inside the library: what settings.inc says.
+// Inside the library: the table in settings.inc.
 #pragma once
 
 #include <span>
 
 enum drcpKind {
-  DRCP_GROUP,  // a heading; `values` is the node that holds the settings below it
+  DRCP_GROUP,  // a heading; `values` is the node that contains the following settings
   DRCP_SWITCH,
   DRCP_NUMBER,
   DRCP_FACTOR,  // a number above 0
   DRCP_CHOICE,
   DRCP_TEXT,
-  // A recipe that lies beside a model is outside input and can't set these.
+  // A recipe that lies beside a model may come from anybody, so it can't set these.
   DRCP_FILE,
   DRCP_FOLDER,
   DRCP_PROGRAM,
 };
 
 struct drcpSetting {
-  const char* name;  // '#' is a number, '*' any name
+  const char* name;  // '#' stands for a number, '*' for any name
   drcpKind kind;
   const char* values;
   const char* byDefault;
   const char* meaning;
-  bool isUnused;  // no job heeds it
+  bool isUnused;  // known, but without effect on any job
 };
 
 std::span<const drcpSetting> drcpSettings();
 
-// The setting at `path`, such as "adapter/srcPath/0"; null when there is none. Case doesn't matter.
+// Returns the setting with a path such as "adapter/srcPath/0", or null. Case doesn't matter.
 const drcpSetting* drcpSettingFind(const char* path);

@@ -1,4 +1,4 @@
-// The table of settings against the code that reads them and the page that people read.
+// Compares the table of settings with the code that reads them and with the documentation.
 #include "foundation/drcp/settings_table.h"
 
 #include <gtest/gtest.h>
@@ -100,7 +100,8 @@ TEST(drcpSettings, ThePageForPeopleSaysWhatTheTableSays) {
                 << " " << place;
 }
 
-// What isn't listed doesn't compile (key.h); this is the other way round.
+// Settings that aren't in the table don't compile (key.h). This test finds settings in the table
+// that no code reads.
 TEST(drcpSettings, EachOneIsReadSomewhere) {
   std::set<std::string> texts;
   for (const auto& entry : fs::recursive_directory_iterator(kRoot / "src")) {
@@ -119,7 +120,7 @@ TEST(drcpSettings, EachOneIsReadSomewhere) {
 TEST(drcpSettings, AreFoundByTheirPaths) {
   const struct {
     const char* path;
-    const char* name;  // null: not a setting
+    const char* name;  // null: there is no such setting
   } cases[] = {
       {"adapter/outputShape", "outputShape"},
       {"ADAPTER/OUTPUTshape", "outputShape"},

@@ -21,17 +21,17 @@
 #include "platform/plat/path.h"
 
 struct drcpFolderTrees {
-  std::map<std::string, std::vector<std::string>> below;  // the folders, by the search path's own
+  std::map<std::string, std::vector<std::string>> below;  // all subfolders of a search path
 };
 
 namespace {
 
-constexpr int kSearchDepth = 30;   // the last level finds nothing
-constexpr char kBelow[] = "/...";  // at the end of a search path: everywhere below it
+constexpr int kSearchDepth = 30;   // subfolders are searched 29 levels deep
+constexpr char kBelow[] = "/...";  // ends a search path that includes all subfolders
 
 std::vector<std::string> globalPaths;
 
-// The search paths of the recipe, then those of the process.
+// Returns the search paths of the recipe, then those of the process.
 std::vector<std::string> searchPaths(const drcpFile* recipe) {
   std::vector<std::string> paths;
   dregNode* list = drcpNodeFind(recipe->adapter, "srcPath");
@@ -46,11 +46,11 @@ std::vector<std::string> searchPaths(const drcpFile* recipe) {
 
 struct Search {
   drcpFile* recipe;
-  const char* pattern;  // of what follows the file name; null for nothing
+  const char* pattern;  // for the text that follows the file name; null: nothing may follow
   std::string name;
 };
 
-// The newest file in the folder of `path` whose name goes on with a match of the pattern.
+// Returns the newest file whose name begins with `path` and continues with a match of the pattern.
 std::string findByPattern(Search* search, const std::string& path) {
   size_t base = path.rfind('/') + 1;
   int32_t length = path.size() - base;
@@ -77,13 +77,13 @@ std::string findByPattern(Search* search, const std::string& path) {
   return newest;
 }
 
-// The name as it is given, or followed by the number of the newest version; empty without a file.
+// Returns `name`, or the name of its newest version; "" when there is no such file.
 std::string existingFile(const std::string& name) {
   const std::string found = plat::ExistingVersion(name);
   return found.empty() ? "" : name + found.substr(plat::LinuxPath(name).size());
 }
 
-// The file that a candidate stands for; empty when there is none.
+// Returns the file that a possible name stands for, or "".
 std::string drcpFileFindSrcFileTest(Search* search, const std::string& candidate) {
   dpgMonitor(drcpModule, DRCP_MONITOR_SOURCE, "drcpFileFindSrcFileTest [%s] %x - [%s]\n",
              candidate.c_str(), search->pattern != nullptr, search->pattern ? search->pattern : "");
@@ -103,7 +103,7 @@ std::string drcpFileFindSrcFileTest(Search* search, const std::string& candidate
   return found;
 }
 
-// `folder` and those below it, each once: links may lead in a circle.
+// Lists `folder` and all its subfolders. Each is visited only once, since links may form a circle.
 void listFolders(const std::string& folder, int depth, std::set<std::pair<dev_t, ino_t>>* visited,
                  std::vector<std::string>* folders) {
   struct stat information;
@@ -133,8 +133,8 @@ std::string testBelow(Search* search, const std::string& folder) {
 
 std::string testAll(Search* search, const char* reference) {
   const char* slash = reference ? strrchr(reference, '/') : nullptr;
-  // What a model refers to by name alone lies beside it: a file of that name in the folder where the
-  // program happens to run is another one.
+  // A file that a model refers to without a folder lies beside the model. A file of that name in
+  // the current folder would be a different one.
   std::string found;
   if (!slash || search->name.find('/') != std::string::npos) {
     found = drcpFileFindSrcFileTest(search, search->name);

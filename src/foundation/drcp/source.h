@@ -1,22 +1,23 @@
-// Source files: where a recipe looks for them, and the names that describe them.
+// Searching for source files, and names that describe them.
 //
-// A source name is a file name with optional tagged parts: ":RpExt:" (a pattern for its extension),
+// A source name is a file name that may have tagged parts: ":RpExt:" (a pattern for its extension),
 // ":WkSp:" (a workspace), ":Part:" and ":Form:".
 #pragma once
 
 struct drcpFile;
 
-// The path of a source file, looked for as it stands, beside `reference` (a file, or null) and
-// along the recipe's search paths; the caller frees it. With a reference a name without a folder
-// isn't looked for in the current one. A name with a workspace isn't looked for at all.
+// Returns the path of a source file, which the caller frees, or null. The file is looked for under
+// its name, in the folder of the file `reference` (which may be null), and along the recipe's
+// search paths. With a reference, a name without a folder isn't looked for in the current folder. A
+// name with a workspace is returned without a search.
 char* drcpFileFindSourceFile(drcpFile* recipe, const char* sourceName, const char* reference);
 
-// The last three may be null. The caller frees the name.
+// Returns a source name, which the caller frees. The last three arguments may be null.
 char* drcpFileCreateSourceName(drcpFile* recipe, const char* fileName, const char* workspace,
                                const char* part, const char* form);
 
-// What follows the first search path that `fileName` begins with; null when none does.
+// Returns the part of `fileName` after the first search path with which it begins, or null.
 const char* drcpFileSkipSourcePath(const drcpFile* recipe, const char* fileName);
 
-// Searched after those of the recipe, in every job.
+// Adds a folder that all jobs search after the search paths of the recipe.
 void drcpGlobalAddSourceSearchPath(const char* path);

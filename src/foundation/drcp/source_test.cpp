@@ -27,7 +27,7 @@ class drcpSource : public testing::Test {
   void set(const char* path, const std::string& value) const {
     drcpNodeSetValuePath(recipe->root, path, value.c_str());
   }
-  // The file that is found, without the test's folder.
+  // Returns the name of the found file, without the test's folder.
   std::string find(const std::string& name, const char* reference = nullptr) const {
     dpgOwned<char> found(drcpFileFindSourceFile(recipe, name.c_str(), reference));
     if (!found) return "";
@@ -53,7 +53,7 @@ TEST_F(drcpSource, SearchOrder) {
   std::filesystem::create_directory_symlink(at + "deep", at + "deep/1/circle");
   set("adapter/srcPath/0", at + "lib");
   set("adapter/srcPath/1", at + "deep/...");
-  set("adapter/srcPath/3", at + "near");  // behind a gap: not read
+  set("adapter/srcPath/3", at + "near");  // ignored, since number 2 is missing
 
   const std::string reference = at + "near/top.asm";
   EXPECT_EQ(find("bolt.prt", reference.c_str()), "near/bolt.prt");
@@ -98,7 +98,7 @@ TEST_F(drcpSource, TheNewestVersionIsTaken) {
 }
 
 TEST_F(drcpSource, ExtensionsAreCutByPattern) {
-  set("adapter/rmext/r0", "^a");  // matches at the start: doesn't cut
+  set("adapter/rmext/r0", "^a");  // matches at the start, so nothing is removed
   set("adapter/rmext/r1", "[");
   set("adapter/rmext/r2", "\\.\\(prt\\|asm\\)");
   dpgOwned<char> cut(drcpFileRemoveExtension(recipe, "a.prt.3"));

@@ -37,8 +37,8 @@ std::vector<int32_t> toIds(const char* path) {
   return ids;
 }
 
-// 0 for a node with children of its own or a definition's that nobody shares, 1 for another
-// instance, 2 for a node without either.
+// Returns the sort group of a node: 0 when it has children of its own, or those of a definition
+// that no other node uses; 1 for any other instance; 2 for the rest.
 int group(const dvfAssembly* node) {
   if (drcpHooks.assemblyFirstChild(node)) return 0;
   const dvfAssembly* definition = drcpHooks.assemblyInstanceOf(node);
@@ -52,7 +52,7 @@ int group(const dvfAssembly* node) {
 dvfAssembly* drcpTreeFindIdPath(dvfAssembly* siblings, int32_t count, const int32_t* ids,
                                 int32_t firstLevel) {
   if (count < firstLevel) return nullptr;
-  int32_t left = count - firstLevel;  // levels below this one
+  int32_t left = count - firstLevel;  // levels below the current one
   for (dvfAssembly* node = siblings; node;) {
     dvfAssembly* children = nullptr;
     if (id(node) == *ids) {

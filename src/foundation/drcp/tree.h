@@ -1,7 +1,8 @@
-// Paths of ids through the assembly tree: one id for each level, as a recipe names components.
+// Finding components in the assembly tree by a path of ids, one id for each level. Recipes name
+// components in this way.
 //
-// The nodes are reached through hooks.h. A node without children of its own has those of the node
-// that it is an instance of.
+// Nodes are accessed through hooks.h. A node without children of its own has the children of the
+// node of which it is an instance.
 #pragma once
 
 #include <cstdint>
@@ -9,8 +10,9 @@
 struct dvfAssembly;
 struct dvfStateItem;
 
-// The node that the ids of the levels `firstLevel` to `count` lead to, from one of `siblings`
-// downwards; null when there is none. ids[0] belongs to `firstLevel`.
+// Returns the node to which a path of ids leads, or null. The path begins with one of
+// `siblings`, which are at the level `firstLevel`, and ends at the level `count`; ids[0]
+// belongs to `firstLevel`.
 dvfAssembly* drcpTreeFindIdPath(dvfAssembly* siblings, int32_t count, const int32_t* ids,
                                 int32_t firstLevel);
 
@@ -22,9 +24,9 @@ struct drcpIdPath {
   int32_t ids[kIdPathLevels];
 };
 
-// Pushes the path of every substitute below the top level to the front of `list`. `ids`
-// holds the current path, by depth, and has room for kIdPathLevels + 1. Deeper nodes are left out.
-// Returns 1. The records are freed with free().
+// Adds the path of each substitute below the top level to the front of `list`. `ids` holds the
+// current path, one id for each depth, and has room for kIdPathLevels + 1 ids; deeper nodes are
+// left out. Returns 1. The caller frees the records with free().
 int drcpTreeCollectIdPaths(dvfAssembly* siblings, int32_t* ids, int32_t depth, drcpIdPath** list);
 
 struct drcpIdPathText {
@@ -32,11 +34,12 @@ struct drcpIdPathText {
   const char* path;  // "5:7:12"
 };
 
-// The records in a new order: those that lead to nodes with children, to instances, to the rest.
-// Records that lead nowhere are left out; they stay the caller's.
+// Sorts the records: first those whose path leads to a node with children, then those of instances,
+// then the rest. Records whose path leads nowhere are taken out of the list. All records still
+// belong to the caller.
 drcpIdPathText* drcpTreeOrderByIdPath(drcpIdPathText* records, dvfAssembly* root);
 
-// The first component of this name, in any case, at any depth below one of `siblings`; null without
-// one. Unless `isSearch`, it gets `item`, a document with states.
+// Returns the first component with this name below `siblings`, at any depth, or null. Case doesn't
+// matter. Unless `isSearch` is set, the component gets the state document `item`.
 dvfAssembly* drcpTreeVisitNamedItems(dvfAssembly* siblings, const char* name, bool isSearch,
                                      dvfStateItem* item);

@@ -7,7 +7,7 @@
 
 #include "foundation/drcp/hooks.h"
 
-// A tree of the test's own behind the hooks.
+// The test's own kind of tree, which the hooks give access to.
 struct dvfAssembly {
   const char* id;
   dvfAssembly* next;
@@ -22,7 +22,8 @@ struct dvfStateItem {};
 
 namespace {
 
-// top: 5 (a leaf), 7 and 9 (instances of a definition with 1 and 2), 5 again (with 3)
+// The top has the children 5 (a leaf), 7 and 9 (instances of a definition with 1 and 2), and
+// another 5 (with 3).
 class drcpTree : public testing::Test {
  protected:
   drcpTree() {

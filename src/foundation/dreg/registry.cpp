@@ -15,12 +15,12 @@ int32_t dregModule = 0;
 
 namespace {
 
-constexpr uint32_t kIndexFrom = 8;  // values of a node; fewer are found faster one by one
+constexpr uint32_t kIndexFrom = 8;  // a node with fewer values is searched without an index
 
 void reportInvalid(int code) { dpgError(code, 1, "The registry is invalid.\n"); }
 
-// FNV-1a, the hash of G. Fowler, L. C. Noll and K.-P. Vo (1991). Names that dpgStricmp calls equal
-// have the same one.
+// FNV-1a, the hash of G. Fowler, L. C. Noll and K.-P. Vo (1991). Names that differ only in case
+// have the same hash.
 uint32_t hashName(const char* name) {
   uint32_t hash = 2166136261;
   for (; *name; name++) {
@@ -77,7 +77,7 @@ void unlink(dregNode* node) {
   node->next = node->parent = nullptr;
 }
 
-// For an assertion: whether `node` is `other` or above it.
+// For an assertion: true when `node` is `other` or one of its ancestors.
 [[maybe_unused]] bool holds(const dregNode* node, const dregNode* other) {
   while (other && other != node) other = other->parent;
   return other;
@@ -136,7 +136,7 @@ dregNode* idregNodeClone(const dregNode* node, dregNode* root) {
     copied->added = value->added;
     dregNodeAppendValue(copy, copied);
   }
-  // The children are sorted already.
+  // The children are already sorted, so they are simply appended.
   dregNode** link = &copy->firstChild;
   for (const dregNode* child = node->firstChild; child; child = child->next) {
     *link = idregNodeClone(child, copy->root);
@@ -211,7 +211,7 @@ dregNode* dregNodeGetCreateChildFromName(dregNode* node, const char* path, bool 
     return nullptr;
   }
   std::string name;
-  int depth = 0;  // of square brackets
+  int depth = 0;  // of nested square brackets
   for (const char* c = path;; c++) {
     bool separator = depth == 0 && *c == '/';
     bool end = *c == '\0' || (depth == 0 && *c == '=');

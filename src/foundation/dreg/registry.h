@@ -5,24 +5,25 @@
 //   adapter/chordHeight=1
 //   adapter/srcPath/0=C:\\models
 //
-// Everything before the last '/' of the key is a node path, the rest the value's name. Later lines
-// win. In a value, "${NAME}" is an environment variable and a backslash makes the next character
-// literal. Blanks are never trimmed. Names compare without regard to case.
+// In a key, everything before the last '/' is the path of a node, and the rest is the name of the
+// value. A later line replaces an earlier one with the same key. In a value, "${NAME}" is replaced
+// by an environment variable, and a backslash makes the next character literal. Blanks are never
+// removed. The case of names doesn't matter.
 #pragma once
 
 #include <cstdint>
 
 struct dregValue;
 
-// Children are sorted by name, values stand in the order of their making.
+// Children are sorted by name, values by the time when they were added.
 struct dregNode {
-  dregNode* next;  // sibling
+  dregNode* next;  // the next sibling
   dregNode* firstChild;
   dregNode* parent;
-  dregNode* root;  // itself for a root
+  dregNode* root;  // points to the node itself for a root
   dregValue* firstValue;
   dregValue* lastValue;
-  dregValue** index;   // the values by hashed name; null while they are few
+  dregValue** index;   // hash table of the values; null while there are few
   uint32_t indexSize;  // a power of two
   uint32_t valueCount;
   char name[];  // "" for a root
@@ -34,49 +35,52 @@ struct dregValue {
   dregValue* nextSameHash;
   char* string;  // may be null
   uint32_t hash;
-  uint8_t added;  // set by callers on what they added: see dregAppendAddedValues
+  uint8_t added;  // set by callers for new values, see dregAppendAddedValues
   char name[];
 };
 
-void dregInit();  // registers the module once
+void dregInit();  // registers the module; later calls do nothing
 
-// Reads a file into `root`, or into a new registry when that is null. Without a file: a new empty
-// registry. Null, with `root` as it was, when the file can't be opened.
+// Reads a file into `root`, or into a new registry if `root` is null. A null `fileName` gives a new
+// empty registry. Returns null and leaves `root` unchanged when the file can't be opened.
 dregNode* dregOpen(dregNode* root, const char* fileName);
-// A new registry of a file that came from outside: it includes no others and sees no environment
-// variables.
+// Reads a file that may come from anybody into a new registry. Such a file can't include others or
+// read environment variables.
 dregNode* dregOpenForeign(const char* fileName);
-int dregClose(dregNode* root);  // -1 for a node that is no root (reported), else 0
+int dregClose(dregNode* root);  // returns 0, or -1 after reporting that the node isn't a root
 dregNode* dregCopy(const dregNode* root);
 
-dregNode* dregNodeCreate(const char* name);  // without a parent
-void dregNodeDelete(dregNode* node);         // with all below it
+dregNode* dregNodeCreate(const char* name);  // has no parent yet
+void dregNodeDelete(dregNode* node);         // also deletes everything below the node
 
-// A copy with all below it; `root` null makes it a root of its own.
+// Copies a node with everything below it. The copy belongs to the registry `root`, or is itself a
+// root if that is null.
 dregNode* idregNodeClone(const dregNode* node, dregNode* root);
 
-// Sets all values of `source` and below on `target`, with the nodes that are missing there.
+// Sets all values of `source` and the nodes below it in `target`, where missing nodes are created.
 void idregNodeMerge(dregNode* target, const dregNode* source);
 
-// `path` is names separated by '/', but not within square brackets. Null when a node is missing and
-// `create` is false.
+// Returns the node at `path`, whose names are separated by '/', except within square brackets. When
+// a node is missing, it is created or, without `create`, null is returned.
 dregNode* dregNodeGetCreateChildFromName(dregNode* node, const char* path, bool create);
 
-// Moves `node` with all below it to its sorted place among the children of `parent`.
+// Moves `node`, with everything below it, to `parent`, whose children stay sorted.
 void dregNodeLinkChild(dregNode* parent, dregNode* node);
 
-// `stringOut` gets the value's own text, which lives until the value changes.
+// Returns a value or null. `stringOut` receives its text, which is valid until the value changes.
 dregValue* dregNodeGetValue(const dregNode* node, const char* name, const char** stringOut);
-dregValue* dregNodeSetValue(dregNode* node, const char* name, const char* string);  // never creates
+// Sets the text of an existing value. Returns null when there is no such value.
+dregValue* dregNodeSetValue(dregNode* node, const char* name, const char* string);
 dregValue* dregNodeSetCreateValue(dregNode* node, const char* name, const char* string);
-void dregNodeAppendValue(dregNode* node, dregValue* value);  // `value` is in no node yet
+void dregNodeAppendValue(dregNode* node, dregValue* value);  // `value` must not be in a node yet
 void dregValueDelete(dregValue* value);
 
-// Writes the tree below `node` to a file, or to standard output when the name is null. 0 or -1.
+// Writes all values below `node` to a file, or to standard output if the name is
+// null. Returns 0 or -1.
 int dregExport(const dregNode* node, const char* fileName);
 
-// The same without the values that stand with an equal text below `other`.
+// Like dregExport, but leaves out values that have the same text below `other`.
 int dregExportChanges(const dregNode* node, const char* fileName, const dregNode* other);
 
-// Appends the values whose `added` mark is set. 0 or -1.
+// Appends the values whose `added` is set to a file. Returns 0 or -1.
 int dregAppendAddedValues(const dregNode* root, const char* fileName);

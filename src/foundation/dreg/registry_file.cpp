@@ -1,4 +1,4 @@
-// Registry files: reading with includes, and writing.
+// Reading registry files, which may include others, and writing them.
 #include <cstdio>
 #include <cstring>
 #include <memory>
@@ -15,17 +15,18 @@
 
 namespace {
 
-constexpr size_t kLineLength = 4096;  // the rest of a longer line is lost
-// Both stop files that include themselves, the second one those that do it twice.
+constexpr size_t kLineLength = 4096;  // the rest of a longer line is ignored
+// Both limits stop files that include themselves; the second is needed for those that
+// do it more than once.
 constexpr int kIncludeDepth = 32;
 constexpr int kIncludeCount = 1000;
 constexpr char kCtrlZ = 26;
-constexpr char kByteOrderMark[] = "\xEF\xBB\xBF";  // some editors begin a text with it
+constexpr char kByteOrderMark[] = "\xEF\xBB\xBF";  // some editors write this at the start of a text
 constexpr char kInclude[] = "#include=";
 
 struct Includes {
-  bool foreign = false;  // the file came from outside
-  int depth = 0;         // below the file that was opened first
+  bool foreign = false;  // the file may come from anybody
+  int depth = 0;         // how deeply the current file is nested
   int count = 0;
 };
 
@@ -62,7 +63,7 @@ void includeFile(dregNode* root, std::string name, Includes* includes) {
   includes->depth--;
 }
 
-// What the text of a value stands for.
+// Returns the value for which the text in a file stands.
 std::string expandValue(std::string text, bool foreign) {
   size_t from = foreign ? std::string::npos : text.find("${");
   size_t end = from == std::string::npos ? from : text.find('}', from);
@@ -153,7 +154,7 @@ dregNode* open(dregNode* root, const char* fileName, Includes* includes) {
 
 // ---- Writing
 
-// The names from below the root, each with a '/' behind it.
+// Returns the names of the node and its ancestors below the root, each followed by '/'.
 std::string pathPrefix(const dregNode* node) {
   if (!node->parent) return "";
   return pathPrefix(node->parent) + node->name + '/';
@@ -168,8 +169,8 @@ std::string escape(const char* text) {
   return result;
 }
 
-// A name from a model may hold what ends a line. Written as it is, its rest would be read back as
-// a setting of its own.
+// False after a warning when a text contains a line break. A name from a model may contain one; the
+// rest of the text would later be read as another setting.
 bool fitsOnLine(const std::string& text) {
   if (text.find_first_of("\n\r\x1a") == std::string::npos) return true;
   dpgWarning(1, "A registry file can't hold a name or value with line breaks, left out [%s]\n",
@@ -210,7 +211,8 @@ void writeAdded(FILE* file, const dregNode* node, const std::string& prefix) {
   }
 }
 
-// False when not everything was written (reported as `code`). A null file is standard output.
+// Closes a file, or does nothing for null, which is standard output. Returns false after reporting
+// error `code` when not everything was written.
 bool finish(File file, const char* fileName, int code) {
   if (!file) return true;
   const bool failed = ferror(file.get());
@@ -219,9 +221,9 @@ bool finish(File file, const char* fileName, int code) {
   return false;
 }
 
-// Ends a last line that has no line feed, so that the next one is read by itself.
+// Adds a missing line feed at the end of the file, so that the next value gets its own line.
 void endLastLine(FILE* file) {
-  if (fseeko(file, -1, SEEK_END) != 0) return;  // empty
+  if (fseeko(file, -1, SEEK_END) != 0) return;  // the file is empty
   int last = getc(file);
   fseeko(file, 0, SEEK_END);
   if (last != '\n') putc('\n', file);

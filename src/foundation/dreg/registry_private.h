@@ -1,4 +1,4 @@
-// Inside the library: what the sources of the registry share.
+// Inside the library: declarations that the source files of the registry share.
 #pragma once
 
 #include "foundation/dreg/registry.h"
@@ -16,5 +16,5 @@ extern int32_t dregModule;
 
 inline bool dregIsRoot(const dregNode* node) { return node && node->root == node; }
 
-// Null when there is no such child.
+// Returns null when there is no such child.
 dregNode* dregNodeFindChild(const dregNode* node, const char* name);

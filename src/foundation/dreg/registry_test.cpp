@@ -13,7 +13,7 @@ class dregTest : public testing::Test {
  protected:
   std::string path(const char* name) const { return folder.path + name; }
 
-  // The tree that a file gives, as it is exported.
+  // Reads a file and returns its tree as dregExport writes it.
   std::string read(const std::string& text) const {
     dregNode* root = dregOpen(nullptr, folder.write("in", text).c_str());
     std::string result = exported(root);
@@ -142,7 +142,7 @@ TEST_F(dregTest, CopyMergeMoveAndChanges) {
 }
 
 TEST_F(dregTest, AddedValuesAreAppendedAsLinesOfTheirOwn) {
-  const std::string file = folder.write("in", "filter/old=1");  // no line feed behind
+  const std::string file = folder.write("in", "filter/old=1");  // the last line has no line feed
   dregNode* root = dregOpen(nullptr, file.c_str());
   dregNode* filter = dregNodeGetCreateChildFromName(root, "filter", false);
   dregNodeSetCreateValue(filter, "bolt", "1")->added = 1;

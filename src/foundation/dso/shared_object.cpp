@@ -19,10 +19,10 @@ enum MonitorBit : uint32_t {
   MONITOR_INFO = 0x8,
 };
 
-constexpr int kNotLoaded = 126;  // the system has a text for this, no number
+constexpr int kNotLoaded = 126;  // an error number for messages, since the system gives only a text
 
 int32_t monitor = 0;
-dsoFile* loaded = nullptr;  // newest first
+dsoFile* loaded = nullptr;  // list of loaded libraries, the newest first
 
 uint32_t address(const void* pointer) {
   return static_cast<uint32_t>(reinterpret_cast<uintptr_t>(pointer));

@@ -1,38 +1,42 @@
-// Libraries loaded at run time, each once for all its users.
+// Libraries that are loaded at run time. Each is loaded once, however many parts
+// of the program use it.
 //
-// Everything happens on the caller's thread. A record stays valid until dsoFileClose was called as
-// often as dsoFileOpen.
+// Call all functions in the same thread. A record is valid until dsoFileClose was called as often
+// as dsoFileOpen.
 #pragma once
 
 #include <cstdint>
 
 struct dsoFile {
-  dsoFile* next;      // the one loaded before
-  char* name;         // absolute
-  int32_t (*info)();  // its "dapiFileInfo", when the first user required it
+  dsoFile* next;      // the library that was loaded before this one
+  char* name;         // absolute path
+  int32_t (*info)();  // the library's function "dapiFileInfo"; set if the first user required it
   int32_t refCount;
   void* module;
 };
 
-void dsoInit();  // registers the module "dso" once
+void dsoInit();  // registers the module "dso"; later calls do nothing
 
-// With `requireInfo` a library without the entry "dapiFileInfo" is refused; one that is loaded
-// already isn't examined again. Null on failure (reported).
+// Loads a library, or returns the record of one that is already loaded. With `requireInfo`, a
+// library without the function "dapiFileInfo" is refused when it is first loaded. Returns null
+// after reporting an error.
 dsoFile* dsoFileOpen(const char* name, bool requireInfo);
 
-// 0, or -1 when the system can't unload the library (reported); the record is gone all the same.
+// Returns 0, or -1 after reporting that the system can't unload the library. The record is no
+// longer valid in either case.
 int dsoFileClose(dsoFile* file);
 
 void* dsoFileGetSymbolAddress(dsoFile* file, const char* symbol);  // null when missing
 
-// The same into a pointer of the function's type. False when it is missing.
+// Stores the address of a function in a pointer of the right type. Returns false when the library
+// doesn't have it.
 template <class Function>
 bool dsoFileResolve(dsoFile* file, const char* symbol, Function* function) {
   *function = reinterpret_cast<Function>(dsoFileGetSymbolAddress(file, symbol));
   return *function != nullptr;
 }
 
-int32_t dsoFileGetInfo(dsoFile* file);  // 0, with a warning, without an info function
+int32_t dsoFileGetInfo(dsoFile* file);  // returns 0 after a warning when there is no `info`
 
-// The system's handle of a library, without a record.
+// Loads a library and returns the system's handle, without a dsoFile.
 void* dsoLoadLibrary(const char* name);

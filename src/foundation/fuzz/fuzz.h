@@ -1,11 +1,11 @@
-// Inside tests: feeds damaged input to readers of outside data.
+// For tests: passes damaged input to functions that read data from outside.
 //
 //   int main(int argc, char** argv) { return fuzz::run(argc, argv, makeReaders); }
 //
-// makes a program that takes [ROUNDS [SEED]]. Each round changes a valid sample at random and reads it
-// with one reader. What is wrong shows as a report of the sanitizers or as an alarm after ten
-// seconds; the input then stays in the folder that was printed first. The same seed gives the same
-// inputs.
+// makes a program with the arguments [ROUNDS [SEED]]. Each round changes a valid sample at random
+// and reads it with one reader. A fault shows as a report of the sanitizers, or as an alarm after
+// ten seconds; the input is then in the folder that was printed at the start. The same seed gives
+// the same inputs.
 #pragma once
 
 #include <unistd.h>
@@ -36,8 +36,7 @@ inline std::string folder;  // ends with '/'
 inline size_t below(size_t limit) { return limit == 0 ? 0 : randomBits() % limit; }
 
 inline void store(const std::string& path, const std::string& bytes) {
-  std::filesystem::remove(
-      path);  // some disks wait for a file that is written over, not for a new one
+  std::filesystem::remove(path);  // on some disks, overwriting a file is slower than creating one
   std::ofstream(path, std::ios::binary) << bytes;
 }
 
@@ -79,7 +78,7 @@ inline std::string damaged(const Reader& reader) {
   return bytes;
 }
 
-// Readers are made when the folder is there.
+// `makeReaders` is called after `folder` was created.
 inline int run(int argc, char** argv, std::vector<Reader> (*makeReaders)()) {
   const int rounds = argc > 1 ? atoi(argv[1]) : 10000;
   const unsigned seed = argc > 2 ? strtoul(argv[2], nullptr, 10) : 1;

@@ -1,4 +1,4 @@
-// Damaged input for the readers of the foundation: fuzz.h.
+// Passes damaged input to the readers of the foundation, see fuzz.h.
 #include "foundation/fuzz/fuzz.h"
 
 #include "foundation/dfu/parse.h"
@@ -12,7 +12,7 @@ namespace {
 namespace fs = std::filesystem;
 using fuzz::below, fuzz::folder, fuzz::randomBits;
 
-std::string input;  // the file that is read
+std::string input;  // name of the file with the damaged input
 
 void check(bool holds, const char* what) {
   if (holds) return;
@@ -36,7 +36,7 @@ void readXml(const std::string& bytes) {
   store(bytes);
   dfuFile* file = dfuXmlFileOpen(input.c_str(), nullptr, 0, names);
   if (!file) return;
-  for (int errors = 0; errors < 3;) {  // a caller may go on behind an error
+  for (int errors = 0; errors < 3;) {  // a caller may continue after an error
     const int32_t type = dfuXmlTokenRead(file);
     if (type == DFU_XML_END_OF_INPUT) break;
     if (type == DFU_XML_ERROR) errors++;

@@ -44,7 +44,8 @@ bool addEnds(const dglCurve* curve, double box[6]) {
 
 }  // namespace
 
-// In each coordinate the arc is a cosine: beside the ends, its peaks count that lie in the range.
+// In each coordinate the arc is a cosine, so its extremes are the ends of the range and those peaks
+// that the range contains.
 int dglBoxAddArc(const dglCurve* curve, double box[6]) {
   const auto* arc = static_cast<const dglCurveEllipse*>(curve->data);
   const double *range = curve->range, pi = std::numbers::pi;
@@ -64,7 +65,7 @@ int dglBoxAddLineCurve(const dglCurve* curve, double box[6]) {
   return addEnds(curve, box) ? 0 : -1;
 }
 
-// With the points next to the ends of the range.
+// Adds all vertices of the segments that the range touches.
 int dglBoxAddPointList(const dglCurve* curve, double box[6]) {
   const auto* list = static_cast<const dglCurvePolyline*>(curve->data);
   const double last = list->pointCount - 1;
@@ -109,7 +110,7 @@ bool addMembers(const dglCurve* curve, int32_t depth, double box[6]) {
   return first < end;
 }
 
-// False, too, when the kind of curve isn't known.
+// False when a part of the curve can't be measured or the type of the curve is unknown.
 bool addExact(const dglCurve* curve, int32_t depth, double box[6]) {
   switch (curve->type) {
     case DGL_CURVE_CIRCLE:
@@ -203,7 +204,8 @@ int dglLoopAddToBox(const dglFace* face, const dglLoop* loop, uint32_t mode, dou
     } else {
       continue;
     }
-    // A rough measure: further edges count with their middles only.
+    // To save time, ENDS and CONICS apply to one edge only; the others then add just their middle
+    // points.
     mode &= ~(DGL_BOX_ENDS | DGL_BOX_CONICS);
     status = 0;
   }

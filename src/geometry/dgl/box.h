@@ -1,10 +1,11 @@
 // Bounding boxes of exact geometry.
 //
-// Boxes are the minimum x, y, z and the maximum x, y, z; an empty one has its minimum above its
-// maximum (dglBoxClear). Everything here only widens the box it is given, and answers 0 when
-// something contributed, else -1.
+// A box is six numbers: the minimum x, y, z, then the maximum x, y, z. Begin with dglBoxClear,
+// which makes an empty box (minimum above maximum). All other functions widen the given box. Those
+// that return an int return 0 when they have added the shape, else -1.
 //
-// How much is measured is the mode's affair, the same word as in structure/dvf/shapes/shape_box.h.
+// `mode` chooses how closely a shape is measured; structure/dvf/shapes/shape_box.h takes the same
+// values.
 #pragma once
 
 #include <cstdint>
@@ -18,29 +19,31 @@ struct dnrbControlPolygon;
 struct dnrbCurve;
 
 enum dglBoxMode : uint32_t {
-  DGL_BOX_MIDDLE = 0,      // one point of each curve or surface
-  DGL_BOX_ENDS = 0x1,      // curves at their ends, surfaces at their corners
-  DGL_BOX_CONICS = 0x2,    // the same, and circles and ellipses exactly
-  DGL_BOX_QUARTERS = 0x8,  // curves at five places
-  DGL_BOX_EXACT = 0x10,    // a box that holds the whole curve
-  DGL_BOX_SAMPLES = 0xff,  // any of these: more than the middle
+  DGL_BOX_MIDDLE = 0,      // the middle point of each curve or surface
+  DGL_BOX_ENDS = 0x1,      // also the ends of curves and the corners of surfaces
+  DGL_BOX_CONICS = 0x2,    // as DGL_BOX_ENDS, but circles and ellipses exactly
+  DGL_BOX_QUARTERS = 0x8,  // curves at their ends, quarters and middle
+  DGL_BOX_EXACT = 0x10,    // a box that encloses the whole curve
+  DGL_BOX_SAMPLES = 0xff,  // mask: any bit that asks for more than the middle
 };
 
 void dglBoxClear(double box[6]);
 void dglBoxAddPoint(double box[6], const double point[3]);
 
 int dglCurveGetBoundingBox(const dglCurve* curve, uint32_t mode, double box[6]);
-int dglCurveGetBox(const dglCurve* curve, uint32_t mode, double box[6]);  // the same
+// Another name for dglCurveGetBoundingBox.
+int dglCurveGetBox(const dglCurve* curve, uint32_t mode, double box[6]);
 int dglMSCurveAddBox(const dglMSCurve* msCurve, uint32_t mode, double box[6]);
 
-// The surface at the middle and, with any of DGL_BOX_SAMPLES, at the corners of its ranges.
+// Adds the middle point of the surface and, with any bit of DGL_BOX_SAMPLES, its four corners.
 int dglSurfaceAddToBox(const dglSurface* surface, uint32_t mode, double box[6]);
 
-// By the edges: their curves in space, or the surface along their curves in its parameters.
+// Measures the loop by its edges: each by its curve in space or, without one, by the surface points
+// along its parameter curve.
 int dglLoopAddToBox(const dglFace* face, const dglLoop* loop, uint32_t mode, double box[6]);
 int dglLoopAddBox(const dglLoop* loop, uint32_t mode, double box[6]);
 
-// By the loops, or by the surface where they don't give anything.
+// Measures the face by its loops or, when they add nothing, by its surface.
 int dglFaceAddBox(const dglFace* face, uint32_t mode, double box[6]);
 
 // ---- By kind of curve, over its range
@@ -51,6 +54,7 @@ int dglBoxAddPointList(const dglCurve* curve, double box[6]);
 int dglPointCurveAddBox(const dglCurve* curve, double box[6]);
 int dglCompositeCurveCheckBoxes(const dglCurve* curve, double box[6]);
 
-// Control points enclose their curve, but may lie far away from it.
+// Adds all control points. They enclose the curve but may lie far away from it, so the box may be
+// much too large.
 int dglBoxAddNurbCurve(const dnrbCurve* curve, double box[6]);
 void dglBoxAddControlPolygon(const dnrbControlPolygon* polygon, double box[6]);

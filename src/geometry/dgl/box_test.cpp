@@ -60,7 +60,7 @@ TEST(dglBox, TheModeSaysHowMuchIsMeasured) {
     EXPECT_NEAR(box.limits[3], c.maxX, 1e-14);
     EXPECT_NEAR(box.limits[4], c.maxY, 1e-14);
   }
-  // Of a point list, the points around its range.
+  // The box of a trimmed point list holds the vertices around its range.
   const double points[4][3] = {{0, 0, 0}, {1, 5, 0}, {2, 0, 0}, {3, 0, 0}};
   const ExactCurve list(trimmed(dglCurveCreatePolyline(4, points), 0.5, 1.5));
   Box box;
@@ -73,7 +73,7 @@ TEST(dglBox, FacesAreMeasuredByTheirLoopsOrTheirSurface) {
   Box box;
   EXPECT_EQ(dglFaceAddBox(face, DGL_BOX_ENDS, box.limits), -1);
   dglFaceSetSurface(face, dglSurfaceCreatePlane(nullptr, nullptr, nullptr, nullptr));
-  EXPECT_EQ(dglFaceAddBox(face, DGL_BOX_ENDS, box.limits), -1);  // without a frame
+  EXPECT_EQ(dglFaceAddBox(face, DGL_BOX_ENDS, box.limits), -1);  // a plane without a frame
   EXPECT_GT(box.limits[0], box.limits[3]);
 
   dglFaceSetSurface(face, dglSurfaceCreatePlane(kOrigin, kX, kY, kZ));
@@ -82,7 +82,8 @@ TEST(dglBox, FacesAreMeasuredByTheirLoopsOrTheirSurface) {
   EXPECT_EQ(dglFaceAddBox(face, DGL_BOX_ENDS, box.limits), 0);
   EXPECT_THAT(box.limits, ElementsAre(0, 0, 0, 1, 1, 0));
 
-  // By a curve in space and one in the parameters. A hole counts in exact boxes only.
+  // Edges with a curve in space and with a parameter curve both count. A hole counts in exact boxes
+  // only.
   const auto addLoop = [face](dglLoopType type, dglEdge* edge) {
     dglLoop* loop = dglLoopCreate();
     loop->type = type;

@@ -29,7 +29,7 @@ void addKnots(const dnrbKnotVector* vector, double low, double high,
 void addBreaks(const dglCurve* curve, double low, double high, int32_t depth,
                std::vector<dglBreak>* breaks);
 
-// Each member lies between two whole parameters.
+// Member i of a composite curve covers the parameters i to i + 1.
 void addComposite(const dglCurveComposite* composite, double low, double high, int32_t depth,
                   std::vector<dglBreak>* breaks) {
   if (depth >= DGL_MAX_NESTING) return;
@@ -78,7 +78,7 @@ void addBreaks(const dglCurve* curve, double low, double high, int32_t depth,
   for (size_t i = old; i < breaks->size(); i++) (*breaks)[i].t = turned - (*breaks)[i].t;
 }
 
-// A rail of a ruled surface runs from 0 to 1.
+// Adds the breaks of one rail of a ruled surface, whose u runs from 0 to 1 along the rail's range.
 void addRail(const dglCurve* curve, double low, double high, std::vector<dglBreak>* breaks) {
   if (!curve) return;
   const double start = curve->range[0], span = curve->range[1] - start;

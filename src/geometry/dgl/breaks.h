@@ -1,5 +1,6 @@
-// Inside the library: the parameters at which curves and surfaces go over into another formula,
-// with enough places between them that samples there show every bump.
+// Inside the library: finds the breaks of curves and surfaces, the parameters at which one formula
+// ends and the next begins (vertices of a polyline, knots of a NURB curve). Whoever samples a shape
+// takes several samples between neighbouring breaks, so that no bump is missed.
 #pragma once
 
 #include <cstdint>
@@ -10,17 +11,19 @@ struct dglSurface;
 
 struct dglBreak {
   double t;
-  bool corner;  // there may be a kink
+  bool corner;  // the direction may change abruptly here
 };
 
-// Adds those strictly between two parameters, in no order.
+// Appends the breaks of the curve strictly between `low` and `high` to `breaks`, unsorted.
 void dglCurveAddBreaks(const dglCurve* curve, double low, double high,
                        std::vector<dglBreak>* breaks);
 
-// ... of a surface in u (0) or v (1).
+// Appends the breaks of the surface in u (`direction` 0) or v (1) strictly between `low` and
+// `high`, unsorted.
 void dglSurfaceAddBreaks(const dglSurface* surface, int direction, double low, double high,
                          std::vector<dglBreak>* breaks);
 
-// Parameters from one end of the curve to the other at which the places show its course. More steps
-// from one break to the next would show smaller bumps, and cost more time.
+// Returns parameters from one end of the curve to the other, close enough that the points there
+// show its shape: all breaks, with `steps` even steps between neighbours. More steps show smaller
+// bumps and cost more time.
 std::vector<double> dglCurveSampleParameters(const dglCurve* curve, int steps = 8);

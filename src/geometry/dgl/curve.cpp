@@ -21,11 +21,11 @@
 
 namespace {
 
-// Of the natural range. Ends with six digits still mean the whole curve, so that a circle from a
-// file stays closed; a trim that takes away less is lost.
+// Relative to the length of the natural range. A range that differs less from it counts as the
+// whole curve, so that a circle stays closed when a file gives its ends with six digits.
 constexpr double kTrimTolerance = 1e-5;
 
-// What a curve carries beside its geometry and the flags that follow from it.
+// Flags that follow from geometry and range. A copy computes them anew and takes over all others.
 constexpr uint32_t kDerivedFlags =
     DGL_CURVE_POINT | DGL_CURVE_NATURAL | DGL_CURVE_TRIMMED | DGL_CURVE_STRAIGHT | DGL_CURVE_CLOSED;
 
@@ -162,7 +162,7 @@ dglCurve* dglCurveCreateNurbFromDNM(int32_t rationalMode, int32_t degree, int32_
 
 namespace {
 
-// False for a type that doesn't exist.
+// Sets `range` to that of the whole geometry. False for an unknown curve type.
 bool naturalRange(const dglCurve* curve, double range[2]) {
   range[0] = 0;
   switch (curve->type) {
@@ -205,7 +205,7 @@ uint32_t closureFlags(const dglCurve* curve, const dglCurveComposite* composite)
   return closed * DGL_CURVE_CLOSED;
 }
 
-// DGL_CURVE_CLOSED or DGL_CURVE_POINT for a curve that ends where it starts.
+// Returns DGL_CURVE_CLOSED or DGL_CURVE_POINT for a curve that ends where it starts, else 0.
 uint32_t closureFlags(const dglCurve* curve) {
   switch (curve->type) {
     case DGL_CURVE_CIRCLE:
@@ -366,13 +366,13 @@ void freeGeometry(dglCurve* curve) {
 void dglCurveRelease(dglCurve* curve) {
   assert(!curve || curve->refCount >= 0);
   if (!curve || --curve->refCount > 0) return;
-  curve->refCount = INT32_MAX;  // a composite that contains itself releases itself once only
+  curve->refCount = INT32_MAX;  // so that a composite that contains itself isn't freed twice
   if (curve->data) freeGeometry(curve);
   dpgPoolDelete(curve);
 }
 
 void dglCurveReplace(dglCurve** field, dglCurve* curve) {
-  if (curve) curve->refCount++;  // first, as it may be the old one
+  if (curve) curve->refCount++;  // before the release, as `curve` may be the old one
   dglCurveRelease(*field);
   *field = curve;
 }

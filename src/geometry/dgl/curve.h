@@ -1,8 +1,8 @@
 // Exact curves: the record, its constructors and its release.
 //
-// Curves in space and, as (u, v, 0), in the parameter plane of a surface. A new curve has no holder
-// (refCount 0). Whoever keeps it raises the count and lets go with dglCurveRelease; one that nobody
-// ever held is freed by one release. Points and tangents: curve_eval.h. Scaling and moving:
+// A curve lies in space or, with points (u, v, 0), in the parameter plane of a surface. A new curve
+// has refCount 0. Whoever keeps it raises the count and later calls dglCurveRelease; one call also
+// frees a curve that nobody has kept. Points and tangents: curve_eval.h. Scaling and moving:
 // transform.h. Polylines: ms_curve.h.
 #pragma once
 
@@ -22,30 +22,31 @@ enum dglCurveType : uint8_t {
   DGL_CURVE_PSLIST = 8,  // a polyline in a parameter plane
 };
 
-// Composites in composites. Deeper ones, and those that contain themselves, fail.
+// How deeply composite curves may contain one another. Functions fail for curves that are nested
+// more deeply or contain themselves.
 constexpr int32_t DGL_MAX_NESTING = 16;
 
 enum dglCurveFlag : uint32_t {
-  DGL_CURVE_BACKWARD = 0x1,  // runs against its own parameter
-  DGL_CURVE_POINT = 0x2,     // no length
-  DGL_CURVE_NATURAL = 0x4,   // the range is the natural one
+  DGL_CURVE_BACKWARD = 0x1,  // runs from the end of its range to the start
+  DGL_CURVE_POINT = 0x2,     // has no length
+  DGL_CURVE_NATURAL = 0x4,   // `range` covers the whole geometry
   DGL_CURVE_TRIMMED = 0x8,
   DGL_CURVE_STRAIGHT = 0x10,
   DGL_CURVE_CLOSED = 0x20,
-  // In a parameter plane:
-  DGL_CURVE_POLE = 0x40,  // along a side that is one point in space
+  // The next six flags are for curves in a parameter plane.
+  DGL_CURVE_POLE = 0x40,  // runs along a side of the surface that is one point in space
   DGL_CURVE_ON_SEAM = 0x80,
   DGL_CURVE_POLE_U_START = 0x200,
   DGL_CURVE_POLE_U_END = 0x400,
   DGL_CURVE_POLE_V_START = 0x2000,
   DGL_CURVE_POLE_V_END = 0x4000,
-  DGL_PASS_UNITS = 0x10000000,      // has been brought to the file's units and axes
-  DGL_PASS_PLACEMENT = 0x20000000,  // has been placed with its model (transform.h)
+  DGL_PASS_UNITS = 0x10000000,      // already converted to the file's units and axes
+  DGL_PASS_PLACEMENT = 0x20000000,  // already placed with its model (transform.h)
 };
 
 struct dglCurveEllipse {  // circles too
   double point[3];        // centre
-  double axisX[3];        // as long as the radius
+  double axisX[3];        // its length is the radius
   double axisY[3];
   double axisZ[3];  // unit normal
 };
@@ -60,16 +61,16 @@ struct dglCurvePoint {
 };
 
 struct dglCurveLine {
-  double point[3];      // parameter 0
-  double direction[3];  // to parameter 1
+  double point[3];      // at parameter 0
+  double direction[3];  // from `point` to parameter 1
 };
 
 struct dglCurvePolyline {
   int32_t pointCount;
-  double (*points)[3];  // owned; the index is the parameter
+  double (*points)[3];  // owned; the index of a point is its parameter
 };
 
-// Always: `data` fits `type` and belongs to this curve alone.
+// `data` always fits `type`, and no other curve shares it.
 struct dglCurve {
   double range[2];  // parameter interval in use
   void* data;       // dglCurveEllipse, dglCurveComposite, ...
@@ -78,48 +79,52 @@ struct dglCurve {
   int32_t refCount;
 };
 
-// One of the three axes may be null and follows from the others. The given axes are scaled, not
-// brought to length 1.
+// One of `axisX`, `axisY` and `normal` may be null and is then computed from the other two. The
+// given axes are multiplied by the radii as they are, without being normalised.
 dglCurve* dglCurveCreateEllipse(const double centre[3], const double axisX[3],
                                 const double axisY[3], const double normal[3], double radiusX,
                                 double radiusY);
 dglCurve* dglCurveCreateCircle(const double centre[3], const double axisX[3], const double axisY[3],
                                const double normal[3], double radius);
 
-// Members in order, each from parameter i to i + 1 whatever its own range. The array is copied; the
-// composite holds a reference on each member. Null for no members.
+// Joins curves end to end: member i covers the parameters i to i + 1, whatever its own range. The
+// array is copied, and the composite holds a reference on each member. Returns null when `count` is
+// less than 1.
 dglCurve* dglCurveCreateComposite(int32_t count, dglCurve* const* curves);
 
 dglCurve* dglCurveCreateDegenerate(const double point[3]);
 
-// A direction of exactly zero gives a degenerate curve instead.
+// When `direction` is exactly zero, creates a degenerate curve instead of a line.
 dglCurve* dglCurveCreateLine(const double point[3], const double direction[3]);
 
-// The points are copied. Null without any.
+// Copies the points. Returns null when `count` is less than 1.
 dglCurve* dglCurveCreatePolyline(int32_t count, const double (*points)[3]);
 dglCurve* dglCurveCreatePSList(int32_t count, const double (*points)[3]);
 
-// Takes the NURB curve over. Null for null.
+// Takes ownership of `nurb`. Returns null when `nurb` is null.
 dglCurve* dglCurveCreateNurb(dnrbCurve* nurb);
 
-// As dnrbCurveCreateFromDNM (geometry/dnrb/curve_create.h), which says what the arguments are.
+// Creates a NURB curve from arguments that dnrbCurveCreateFromDNM (geometry/dnrb/curve_create.h)
+// explains.
 dglCurve* dglCurveCreateNurbFromDNM(int32_t rationalMode, int32_t degree, int32_t controlPointCount,
                                     const double (*points)[4], int32_t knotType, int32_t valueCount,
                                     const int32_t* multiplicities, const double* values);
 
-// Sets the range (null: the natural one) and the flags that follow from it.
+// Sets the curve's range (null: the whole geometry) and the flags that follow from the range.
 void dglCurveCalculateInfo(dglCurve* curve, const double range[2]);
 
-// A deep copy, moved by `matrix` when given. Null when it can't be made.
+// Returns a deep copy, transformed by `matrix` unless that is null. Returns null when the copy
+// fails.
 dglCurve* dglCurveCopy(const dglCurve* curve, const double matrix[16]);
 
 void dglCurveRelease(dglCurve* curve);  // null is ignored
 
-// For a field that owns a reference: lets go of the old curve and holds the new one. Both may be
-// null.
+// Replaces the curve in a field that owns a reference: adds a reference on `curve` and releases the
+// old one. The old curve and `curve` may be null.
 void dglCurveReplace(dglCurve** field, dglCurve* curve);
 
-// The pair saves and restores a curve around a change of its range; nothing is computed.
+// dglCurveGetRange and dglCurveSetRange save and restore a curve's range and flags around a
+// temporary change. They don't compute anything.
 void dglCurveGetRange(const dglCurve* curve, uint32_t* flags, double range[2]);
 void dglCurveSetRange(dglCurve* curve, uint32_t flags, const double range[2]);
 

@@ -14,14 +14,15 @@
 
 namespace {
 
-// Closed curves go round.
+// Wraps `t` into the knot range of a closed curve; for an open curve `t` is unchanged.
 double nurbParameter(const dnrbCurve* nurb, double t) {
   if (!(nurb->closure & DNRB_CLOSED)) return t;
   const dnrbKnotVector* vector = nurb->knotVector;
   return dglWrapBetween(t, vector->knots[0], vector->knots[vector->knotCount - 1]);
 }
 
-// The interval of a point list that holds t, and the share of it. Beyond the ends: the end.
+// Returns the index of the segment that contains `t` and sets `share` to the position in it, from 0
+// to 1. A parameter beyond an end gives the end point.
 int32_t findSegment(const dglCurvePolyline* list, double t, double* share) {
   const int32_t last = list->pointCount - 1;
   *share = 0;
@@ -35,8 +36,8 @@ int32_t findSegment(const dglCurvePolyline* list, double t, double* share) {
   return i;
 }
 
-// The member of a composite that holds t, with its own parameter there. Null, after a report, where
-// there is none.
+// Returns the member of a composite that contains `t` and sets `memberT` to the parameter on that
+// member. Returns null after reporting an error when the member is missing or nested too deeply.
 const dglCurve* findMember(const dglCurve* curve, double t, int32_t depth, double* memberT) {
   const auto* composite = static_cast<const dglCurveComposite*>(curve->data);
   int32_t i = 0;
@@ -92,7 +93,7 @@ bool getPoint(const dglCurve* curve, double t, int32_t depth, double point[3]) {
       double share;
       const double(*p)[3] = list->points + findSegment(list, t, &share);
       if (share == 0 || share == 1) {
-        vec3::copy(point, p[share == 1]);  // vertices are met exactly
+        vec3::copy(point, p[share == 1]);  // exactly the vertex, without rounding
       } else {
         for (int k = 0; k < 3; k++) point[k] = p[0][k] + share * (p[1][k] - p[0][k]);
       }
@@ -103,9 +104,9 @@ bool getPoint(const dglCurve* curve, double t, int32_t depth, double point[3]) {
   return false;
 }
 
-enum class Derivative { FOUND, NONE, FAILED };  // none where the curve is one point
+enum class Derivative { FOUND, NONE, FAILED };  // NONE: the curve is a single point
 
-// FAILED after a report.
+// Computes the derivative by the parameter. Reports the error when it returns FAILED.
 Derivative getDerivative(const dglCurve* curve, double t, int32_t depth, dmdVector* derivative) {
   t = dglCurveOwnParameter(curve, t);
   switch (curve->type) {
@@ -174,9 +175,9 @@ int dglCurveGetTangent(const dglCurve* curve, double t, double tangent[3]) {
   }
   if (found == Derivative::FAILED) return -1;
   if (squaredLength(value) == 0) {
-    // Control points on one place: a little further inwards the curve has its direction again. A
-    // longer step would see the curve's bend, a shorter one mostly rounding.
-    constexpr double kStep = 1e-6;  // of the range
+    // Coinciding control points make the derivative zero here, so take it a little further inwards.
+    // A longer step would see the curve's bend, a shorter one mostly rounding errors.
+    constexpr double kStep = 1e-6;  // relative to the length of the range
     const double span = curve->range[1] - curve->range[0];
     const double inwards = 2 * t > curve->range[0] + curve->range[1] ? -kStep : kStep;
     getDerivative(curve, t + inwards * span, 0, &value);
@@ -188,9 +189,10 @@ int dglCurveGetTangent(const dglCurve* curve, double t, double tangent[3]) {
 
 int dglLineLineIntersect(const double point1[3], const double direction1[3], const double point2[3],
                          const double direction2[3], uint8_t mode, double point[3]) {
-  // The sine of an angle: below it the cross product has less than half of a double's digits.
+  // Smallest sine of the angle between two lines that aren't parallel. Below it, the cross product
+  // has lost more than half of a double's digits.
   constexpr double kParallel = 1e-8;
-  constexpr double kDistance = 1e-8;  // in model units; a hundredth of a micrometre for metres
+  constexpr double kDistance = 1e-8;  // in model units: 0.01 micrometres when they are metres
   const dmdVector p1 = point1, d1 = direction1, p2 = point2, d2 = direction2;
   const double length1 = length(d1), length2 = length(d2);
   const dmdVector normal = cross(d1, d2);

@@ -7,7 +7,7 @@
 
 namespace {
 
-// Where a difference quotient from both sides tells the direction: away from kinks.
+// True away from kinks, where difference quotients from both sides give the same direction.
 bool isSmooth(const dmdVector& before, const dmdVector& here, const dmdVector& after) {
   const dmdVector in = here - before, out = after - here;
   return dot(in, out) > (1 - 1e-6) * length(in) * length(out);

@@ -1,38 +1,44 @@
-// Inside the library: the members of a composite curve, as far as a range covers them.
+// Inside the library: the members of a composite curve, cut to the part that a parameter range
+// covers.
 //
-// A part shares the geometry of its member. It lives as a local variable and is never released.
+// A dglMemberPart shares the geometry of its member: keep it as a local variable and never release
+// its curve.
 #pragma once
 
 #include <cstdint>
 
 #include "geometry/dgl/curve.h"
 
-// The members from `first` to `last`; none when last < first. `range` is in the composite's own
-// parameter, against which a backward one runs.
+// Indices of the first and last member that a range covers. `last` < `first` means none.
 struct dglMemberSpan {
   int32_t first;
   int32_t last;
 };
+// `range` is in the parameters of the composite's geometry; for a backward composite, convert the
+// range with dglCurveTurnRange first.
 dglMemberSpan dglCompositeGetSpan(const dglCurve* composite, const double range[2]);
 
-// The same for any `count` pieces from one whole parameter to the next.
+// Like dglCompositeGetSpan, for any `count` pieces of which piece i covers the parameters i to i +
+// 1.
 dglMemberSpan dglGetSpan(int32_t count, const double range[2]);
 
 struct dglMemberPart {
   dglCurve curve;
-  double shift;  // the member's parameter minus the part's
+  double shift;  // parameter on the member minus parameter on the part
 };
 
-// False, after a report, for a member that is missing.
+// Sets `part` to member `index`, cut to the composite's `range`. False after it has reported that
+// the member is missing.
 bool dglCompositeGetPart(const dglCurve* composite, const double range[2], int32_t index,
                          dglMemberPart* part);
 
-// The parameter by which the geometry is described, and back.
+// Converts a parameter in the curve's direction into that of its geometry, or back. They differ
+// only for backward curves.
 inline double dglCurveOwnParameter(const dglCurve* curve, double t) {
   return curve->flags & DGL_CURVE_BACKWARD ? curve->range[0] + curve->range[1] - t : t;
 }
 
-// The same for a range of parameters.
+// Converts both ends of a range like dglCurveOwnParameter and puts them in ascending order.
 inline void dglCurveTurnRange(const dglCurve* curve, const double range[2], double turned[2]) {
   const double ends[2] = {dglCurveOwnParameter(curve, range[0]),
                           dglCurveOwnParameter(curve, range[1])};

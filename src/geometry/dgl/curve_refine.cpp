@@ -1,10 +1,10 @@
-// One piece of a curve as a polyline.
+// Turns one piece of a curve into a polyline.
 //
-// Trial samples are planted at the joints, where the curve or the surface below it changes its
-// formula, and at even steps between them, so that no bump is missed. A span between two samples is
-// accepted when all trial samples in it lie within the chord height of its chord and the way over
-// none of them turns too sharply. Otherwise it is halved at its middle joint or, without one, at
-// its middle sample. A span without trial samples gets three.
+// Trial samples are inserted at the joints, where the formula of the curve or of the surface below
+// it changes, and at even steps between the joints, so that no bump is missed. A span between two
+// kept samples is accepted when all trial samples in it lie within the chord height of its chord
+// and the path over none of them turns too sharply. Otherwise the span is halved at its middle
+// joint or, without joints, at its middle sample. A span without trial samples gets three.
 
 #include <algorithm>
 #include <cmath>
@@ -31,15 +31,17 @@ dmdVector position(const dglCTessContext* context, const dglCTessPoint* p) {
   return context->onSurface ? p->surfacePoint : p->point;
 }
 
-// Of squared lengths. Two points are one when ten digits of their coordinates agree: well above the
-// rounding of a double, well below any tolerance. A point is as good as at an end when the way to
-// the other end is a thousand times longer: the angle in it says nothing then.
+// Limits for squared lengths. kOnePoint: two points are the same when their coordinates agree in
+// ten digits, which is well above the rounding of a double and well below any tolerance. kLopsided:
+// when one side of a turn is a thousand times longer than the other, the angle says nothing, and
+// the middle point counts as equal to the nearer end.
 constexpr double kOnePoint = 1e-20, kLopsided = 1e6;
 
-// "dglCURVE_MAX" is read once.
+// How often a span may be halved. The environment variable "dglCURVE_MAX" can change it and is read
+// once.
 int32_t depthLimit() {
   static const int32_t limit = [] {
-    constexpr uint8_t kUsual = 30;  // pieces of a billionth of the curve
+    constexpr uint8_t kUsual = 30;  // halvings, which leave a billionth of the curve
     const char* text = plat::GetEnv("dglCURVE_MAX");
     const auto value = static_cast<uint8_t>(text ? strtol(text, nullptr, 10) : 0);
     return value ? value : kUsual;
@@ -54,9 +56,10 @@ double squaredDistanceFromSegment(const dmdVector& p, const dmdVector& a, const 
   return squaredLength(way - share * chord);
 }
 
-// What rounding alone can move a point of this size.
+// Squared distance by which rounding alone can move points with coordinates as large as those of
+// `a` and `b`.
 double squaredNoise(const dmdVector& a, const dmdVector& b) {
-  constexpr double kRounding = 1e-14;  // some dozens of roundings, as an evaluation has them
+  constexpr double kRounding = 1e-14;  // some dozens of roundings, as in the evaluation of a point
   return kRounding * kRounding * (squaredLength(a) + squaredLength(b));
 }
 
@@ -64,10 +67,12 @@ double squaredNoise(const dmdVector& a, const dmdVector& b) {
 
 enum Joint : uint8_t { kSmooth = 1, kCorner = 2 };
 
-// Behind a, which `b` follows. These answer false after a report.
+// Inserts a trial sample for each of the `breaks` between the neighbours `a` and `b`. False after a
+// reported error.
 bool plantJoints(dglCTessContext* context, dglCTessPoint* a, const dglCTessPoint* b,
                  std::vector<dglBreak>* breaks) {
-  constexpr double kSamePlace = 1e-10;  // of the span: one joint, found by two ways
+  // Relative to the span. Breaks that are nearer to each other are the same joint, found twice.
+  constexpr double kSamePlace = 1e-10;
   const double apart = kSamePlace * (b->t - a->t);
   std::sort(breaks->begin(), breaks->end(),
             [](const dglBreak& p, const dglBreak& q) { return p.t < q.t; });
@@ -83,14 +88,15 @@ bool plantJoints(dglCTessContext* context, dglCTessPoint* a, const dglCTessPoint
   return true;
 }
 
-// The parameter between two others at which a coordinate of the curve takes a value between theirs,
-// by regula falsi.
+// Returns the parameter between `low` and `high` at which coordinate `axis` of the curve equals
+// `value`, found by regula falsi.
 double findCrossing(const dglCurve* curve, int axis, double value, double low, double lowValue,
                     double high, double highValue) {
   constexpr int kSteps = 20;
   double t = low;
   for (int i = 0; i < kSteps; i++) {
-    // Every third step goes to the middle, since from one side alone this can take long.
+    // Every third step bisects, since regula falsi can be slow when it approaches from one side
+    // only.
     const double share = i % 3 == 2 ? 0.5 : (value - lowValue) / (highValue - lowValue);
     const double next = low + share * (high - low);
     double point[3];
@@ -105,7 +111,8 @@ double findCrossing(const dglCurve* curve, int axis, double value, double low, d
   return t;
 }
 
-// Where the way from a to b crosses joints of the surface. It may bend, but not much in a quarter.
+// Inserts trial samples where the parameter curve from `a` to `b` crosses breaks of the surface. A
+// curve that bends is searched in four steps, in each of which it is nearly straight.
 bool plantCrossings(dglCTessContext* context, dglCTessPoint* a, const dglCTessPoint* b) {
   const dglCurve* curve = context->curve;
   const bool bends = curve->type == DGL_CURVE_NURB || curve->type == DGL_CURVE_CIRCLE ||
@@ -136,8 +143,8 @@ bool plantCrossings(dglCTessContext* context, dglCTessPoint* a, const dglCTessPo
   return plantJoints(context, a, b, &crossings);
 }
 
-// So many even steps between two joints show what lies between them: a polynomial of degree n is
-// known from n + 1 places.
+// Returns how many even steps between two joints show the shape between them: a polynomial of
+// degree n is known from n + 1 points.
 int32_t stepsBetweenJoints(const dglCTessContext* context) {
   int32_t steps = context->onSurface && context->surface->type == DGL_SURFACE_NURB ? 8 : 4;
   if (context->curve->type == DGL_CURVE_NURB) {
@@ -168,7 +175,8 @@ bool plantTrialSamples(dglCTessContext* context, dglCTessPoint* a, const dglCTes
   return true;
 }
 
-// Corners stay where the polyline of all corners needs them.
+// Keeps those corners between `a` and `b` that a polyline through all corners needs to stay within
+// the limits. Returns whether any corner is kept.
 bool keepCorners(const dglCTessContext* context, dglCTessPoint* a, const dglCTessPoint* b) {
   const dglSettings& limits = context->limits;
   std::vector<dglCTessPoint*> corners = {a};
@@ -199,14 +207,15 @@ bool keepCorners(const dglCTessContext* context, dglCTessPoint* a, const dglCTes
 
 // ---- Tests of a span
 
-// What the trial samples between two samples say.
+// How far the trial samples between two kept samples are from the chord, and how sharply they turn.
 struct Span {
   dglCTessPoint* middle;
-  double height = 0;  // squared; of the sample farthest from the chord
+  double height = 0;  // squared distance of the farthest sample from the chord
   bool turns = false;
 };
 
-// Kinks smaller than the tolerance aren't seen; without this, halving would go on around them.
+// Whether a deviation from the chord is larger than the tolerance. Smaller kinks are ignored;
+// otherwise halving would go on around them.
 bool isSeen(const dglSettings& limits, double squaredHeight) {
   return limits.tolerance >= kNoLimit || squaredHeight > limits.tolerance * limits.tolerance;
 }
@@ -239,7 +248,7 @@ Span measure(const dglCTessContext* context, dglCTessPoint* a, const dglCTessPoi
   return span;
 }
 
-// The direction of the curve in space. False where it can't be found.
+// Finds the direction of the curve in space at a sample. False when there is none.
 bool getDirection(const dglCTessContext* context, const dglCTessPoint* p, dmdVector* direction) {
   double tangent[3];
   if (dglCurveGetTangent(context->curve, p->t, tangent)) return false;
@@ -257,8 +266,9 @@ bool getSurfaceNormal(const dglCTessContext* context, const dglCTessPoint* p, dm
   return true;
 }
 
-// Whether a whole curve looks like one arc, to catch shapes that the samples happen to miss: its
-// direction, or the surface normal below it, turns evenly.
+// Whether a whole curve turns evenly, like one arc. This catches shapes that the samples happen to
+// miss: the curve's direction, or the normal of the surface below it, is compared at the start,
+// middle and end.
 bool isOneArc(const dglCTessContext* context, const dglCTessPoint* a, const dglCTessPoint* m,
               const dglCTessPoint* b) {
   const bool onNurb = context->onSurface && context->surface->type == DGL_SURFACE_NURB;
@@ -279,12 +289,13 @@ bool isOneArc(const dglCTessContext* context, const dglCTessPoint* a, const dglC
   return !byDirection || size == 0 || std::fabs(dot(middle, chord)) > std::cos(limit) * size;
 }
 
-// The tip of a slender ellipse turns more than its samples show.
+// Whether an ellipse turns too much between two samples. At the tip of a slender ellipse, the
+// samples alone show less than the whole turn.
 bool turnsRoundTip(const dglCTessContext* context, const dglCTessPoint* a, const dglCTessPoint* b) {
   if (context->onSurface || context->curve->type != DGL_CURVE_ELLIPSE) return false;
   dmdVector first, last;
   if (!getDirection(context, a, &first) || !getDirection(context, b, &last)) return false;
-  constexpr double kRounding = 1e-9;  // what just meets a limit keeps it
+  constexpr double kRounding = 1e-9;  // accepts a piece that is exactly at a limit
   return b->t - a->t > std::numbers::pi * (1 + kRounding) ||
          angleBetween(first, last) > 2 * context->limits.maxEdgeAngle + kRounding;
 }
@@ -296,7 +307,7 @@ bool split(dglCTessContext* context, dglCTessPoint* a, dglCTessPoint* m, dglCTes
          dglCTessRefine(context, m, b, depth + 1) == 0;
 }
 
-// Whether all samples from `a` to `b` lie that near to one of the two.
+// Whether all samples from `a` to `b` lie within the given distance of `end`.
 bool areNear(const dglCTessContext* context, const dglCTessPoint* a, const dglCTessPoint* b,
              const dmdVector& end, double squaredDistance) {
   for (; a != b; a = a->next) {
@@ -305,7 +316,7 @@ bool areNear(const dglCTessContext* context, const dglCTessPoint* a, const dglCT
   return squaredLength(position(context, b) - end) <= squaredDistance;
 }
 
-// Takes out the trial samples and frees the rest of a failed chain with `all`.
+// Removes the samples that aren't kept. With `all`, frees the whole chain instead.
 void dropSamples(dglCTessPoint* chain, bool all) {
   for (dglCTessPoint* p = chain; p->next;) {
     if (p->next->keep && !all) {
@@ -418,7 +429,8 @@ int dglCTessSplitLong(dglCTessContext* context, dglCTessPoint* a) {
     sample->keep = 1;
     sample->height = a->height;
   }
-  // Even steps of the parameter needn't be even in space. A span may be too long by its rounding.
+  // Even steps of the parameter needn't be even in space, so pieces that are still too long are
+  // split again. An excess that may be a rounding error is accepted.
   for (dglCTessPoint *p = a, *next; p != b; p = next) {
     next = p->next;
     const double size = length(position(context, next) - position(context, p));

@@ -64,7 +64,7 @@ TEST(dglCurve, AMissingAxisFollowsFromTheOthers) {
   const double x[3] = {2, 0, 0};
   dglCurve* curve = dglCurveCreateEllipse(kOrigin, x, nullptr, kZ, 3, 5);
   EXPECT_EQ(ellipse(curve)->axisX[0], 6);
-  EXPECT_EQ(ellipse(curve)->axisY[1], 10);  // the length of x, too
+  EXPECT_EQ(ellipse(curve)->axisY[1], 10);  // a missing axisY gets the length of axisX
   dglCurveRelease(curve);
   curve = dglCurveCreateEllipse(kOrigin, x, kY, nullptr, 3, 5);
   EXPECT_EQ(ellipse(curve)->axisZ[2], 1);
@@ -125,7 +125,7 @@ TEST(dglCurve, ACompositeIsClosedWhenItsEndsAreEqual) {
   EXPECT_EQ(dglCurveCreatePolyline(-3, nullptr), nullptr);
 }
 
-// A copied face would grow edges at its poles without them.
+// Without these marks, a copied face would get edges at its poles.
 TEST(dglCurve, CopiesKeepTheMarksOfAParameterPlane) {
   const ExactCurve curve(line({0, 0, 0}, {1, 0, 0}));
   curve->flags |= DGL_CURVE_POLE | DGL_CURVE_POLE_V_END | DGL_PASS_UNITS;

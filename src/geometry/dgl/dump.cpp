@@ -46,7 +46,6 @@ void open(const char* name, int32_t indent) { dpgPrint("%*c%s {\n", indent, ' ',
 
 void closeBrace(int32_t indent) { dpgPrint("%*c}\n", indent, ' '); }
 
-// The name takes eleven places.
 void vector(const char* name, const double v[3], int32_t indent) {
   dpgPrint("%*c%-11s: %0.16g, %0.16g, %0.16g\n", indent, ' ', name, v[0], v[1], v[2]);
 }

@@ -25,11 +25,12 @@ void dglLoopDump(const dglLoop* loop, const dglSettings& limits, int32_t indent)
 void dglCoedgeDump(const dglEdge* edge, const dglSettings& limits, int32_t indent);
 void dglEdgeListDump(const dglEdgeList* list, const dglSettings& limits, int32_t indent);
 
-// The second one is for callers that have printed the first line of the block.
+// dglMSCurveDumpBody leaves out the first line of the block, for callers that have printed their
+// own.
 void dglMSCurveDump(dglMSCurve* msCurve, const dglSettings& limits, int32_t indent);
 void dglMSCurveDumpBody(dglMSCurve* msCurve, const dglSettings& limits, int32_t indent);
 
-// Nothing for null.
+// The functions for curves and surfaces print nothing for a null pointer.
 void dglCurveDump(const dglCurve* curve, int32_t indent);
 void dglCurveDumpNamed(const dglCurve* curve, const char* name, int32_t indent);
 void dglSurfaceDump(const dglSurface* surface, int32_t indent);
@@ -41,7 +42,9 @@ void dglAttrListDump(const dpgAttrList* list, int32_t indent);
 
 void dglDumpInit();  // reads "dglDUMP_FLAGS"
 
-// The line of an appearance's colour, under a name padded to its column; nothing without a
-// material. The structure model says where the colour is.
+// Prints an appearance's colour in one line behind `name`, which the caller has padded. Prints
+// nothing for an appearance without a material.
 void dglColourDump(const dappAppearance* appearance, const char* name, int32_t indent);
+// Returns the red, green and blue of an appearance, or null. The structure model sets this
+// function.
 extern const float* (*dglAppearanceColour)(const dappAppearance* appearance);

@@ -17,7 +17,7 @@ void dglColourDump(const dappAppearance* appearance, const char* name, int32_t i
 
 namespace {
 
-// "{ x, y, z }" of each vertex, as one line under a padded name.
+// Prints the coordinates of all vertices in one line behind a padded name.
 void dumpVertices(const char* name, int count, dotVertex* const* vertices, int32_t indent) {
   dpgPrint("%*c%s:", indent, ' ', name);
   for (int i = 0; i < count; i++) {

@@ -68,7 +68,7 @@ void addUse(dglMSCurve* curve, dglEdge* edge) {
   *place = edge;
 }
 
-// The uses behind it move up.
+// Removes an edge from the curve's list of uses; the edges after it move up by one place.
 void removeUse(dglMSCurve* curve, dglEdge* edge) {
   if (edge != curve->firstEdge && edge != curve->secondEdge) {
     dglEdge** place = &curve->furtherEdges;
@@ -86,7 +86,7 @@ void removeUse(dglMSCurve* curve, dglEdge* edge) {
 }  // namespace
 
 void dglEdgeSetMSCurve(dglEdge* edge, dglMSCurve* msCurve) {
-  if (msCurve) msCurve->refCount++;  // first, as it may be the old one
+  if (msCurve) msCurve->refCount++;  // before the release, as `msCurve` may be the old one
   if (dglMSCurve* old = edge->edge) {
     removeUse(old, edge);
     dglMSCurveRelease(old);

@@ -21,7 +21,8 @@ dglEdgeList* dglEdgeListCreate() { return dpgPoolNew<dglEdgeList>(); }
 
 namespace {
 
-// The curve may live on in the loops, and may be listed anew.
+// Releases the list's reference. Loops may still use the curve, and it may be added to a list
+// again.
 void releaseCurve(dglMSCurve* curve) {
   curve->flags &= ~DGL_MSCURVE_LISTED;
   dglMSCurveRelease(curve);

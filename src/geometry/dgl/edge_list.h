@@ -13,25 +13,25 @@ struct dvfContainer;
 struct dglEdgeList {
   dglEdgeList* next;
   dvfContainer* owner;  // null while unlinked
-  dglEdgeList** list;   // the owner's list that holds it
+  dglEdgeList** list;   // the owner's list that contains this one
   dglMSCurve** curves;  // one reference on each
   int32_t count;
-  int32_t capacity;  // 0: the array grows by the count, in blocks of 128
+  int32_t capacity;  // size of `curves` after dglEdgeListReserve, else 0
 };
 
 dglEdgeList* dglEdgeListCreate();
 void dglEdgeListDelete(dglEdgeList* list);
 
-// To the end of an owner's edge lists, out of any other first; out of the list.
+// Appends `list` to the edge lists of an owner, after removing it from any other owner.
 void dglEdgeListLink(dglEdgeList** head, dvfContainer* owner, dglEdgeList* list);
 void dglEdgeListDetach(dglEdgeList* list);
 
-// The one that takes the edges of a face: its owner's, or null. Owners belong to the structure
-// model, which says where they have it.
+// Returns the edge list that takes the edges of a face: that of the face's owner, or null.
 dglEdgeList* dglFaceGetEdgeList(const dglFace* face);
+// Returns the edge list of a container. The structure model sets this function.
 extern dglEdgeList* (*dglContainerGetEdgeList)(dvfContainer* container);
 
-// A curve is in one edge list at most: one that is listed (DGL_MSCURVE_LISTED) isn't added again.
+// Adds the curve, unless it is in an edge list already (DGL_MSCURVE_LISTED): it may be in only one.
 void dglEdgeListAdd(dglEdgeList* list, dglMSCurve* curve);
 void dglEdgeListAddFaceEdges(dglEdgeList* list, const dglFace* face);
 void dglEdgeListAddLoopEdges(dglEdgeList* list, const dglLoop* loop);
@@ -39,7 +39,8 @@ void dglEdgeListRemove(dglEdgeList* list, const dglMSCurve* curve);
 
 void dglEdgeListReserve(dglEdgeList* list, int32_t more);
 
-// `octree` takes the copies of the polylines; it and `matrix` may be null. With `copies`
-// (ms_curve.h) the list shares its curves with the faces that were copied.
+// Copies a list with its curves, transformed by `matrix` unless that is null. The polylines of the
+// copies go into `octree`; when that is null, the copies have none. With the `copies` of a copied
+// face (ms_curve.h), the new list shares its curves with that face.
 dglEdgeList* dglEdgeListCopy(dotOctree* octree, const dglEdgeList* list, const double matrix[16],
                              dglCurveCopies* copies = nullptr);

@@ -31,8 +31,8 @@ double parameterAt(const dglCurve* curve, double share) {
   return curve->range[0] + share * (curve->range[1] - curve->range[0]);
 }
 
-// Parts are counted in the direction in which the curve runs. The new end is at no pole, unless the
-// whole curve is.
+// Trims a curve at `t` to its first or second part, in the direction in which it runs. The pole
+// flags of the cut end are cleared, unless the whole curve lies at a pole.
 void keep(dglCurve* curve, double t, Part part) {
   constexpr uint32_t kStarts = DGL_CURVE_POLE_U_START | DGL_CURVE_POLE_V_START;
   constexpr uint32_t kEnds = DGL_CURVE_POLE_U_END | DGL_CURVE_POLE_V_END;
@@ -43,7 +43,8 @@ void keep(dglCurve* curve, double t, Part part) {
   dglCurveCalculateInfo(curve, range);
 }
 
-// The edges have the same curve so far; `first` comes first in the loop.
+// Cuts the parameter-space curves of two edges that so far both have the whole curve. `first` comes
+// first in the loop.
 void cutPsCurves(const dglFace* face, dglEdge* first, dglEdge* second, double t, double tolerance) {
   keep(first->primaryPSCurve, t, Part::FIRST);
   keep(second->primaryPSCurve, t, Part::SECOND);
@@ -58,7 +59,7 @@ void insert(dglEdge** link, dglLoop* loop, dglEdge* edge) {
   *link = edge;
 }
 
-// Pieces of one curve share its id and are told apart by numbers.
+// Gives the new piece of a curve a sub-id that no other piece with the same id has.
 void numberPieces(const dglFace* face, dglMSCurve* curve, dglMSCurve* rest) {
   const char* id = dpgAttrListGetId(&curve->attributes);
   if (!id) return;
@@ -74,8 +75,9 @@ void numberPieces(const dglFace* face, dglMSCurve* curve, dglMSCurve* rest) {
   dpgAttrListSetSId(&rest->attributes, std::to_string(last + 1).c_str());
 }
 
-// Where the partner's curve in the parameter plane passes the point. `share` is about how far that
-// is along the curve.
+// Finds the parameter `t` at which the partner's parameter-space curve passes the point. `share` is
+// its approximate position on that curve, from 0 to 1. True also when the partner has no such
+// curve.
 bool findOnPartner(const dglEdge* partner, double share, const double point[3], double tolerance,
                    double* t) {
   const dglFace* face = partner->loop ? partner->loop->face : nullptr;
@@ -100,7 +102,8 @@ bool findOnPartner(const dglEdge* partner, double share, const double point[3], 
   return true;
 }
 
-// `rest` is the part of the partner's curve in space that its new edge takes.
+// Cuts the partner in two. Its new edge takes `rest`, the cut-off part of the model-space curve,
+// and comes before the partner in the loop when `isRestFirst` is true.
 void splitPartner(dglEdge* partner, bool isRestFirst, dglMSCurve* rest, double t,
                   double tolerance) {
   const dglFace* face = partner->loop->face;
@@ -116,7 +119,7 @@ void splitPartner(dglEdge* partner, bool isRestFirst, dglMSCurve* rest, double t
   insert(link, partner->loop, added);
 }
 
-// All edges at the curve.
+// Returns all edges that use the curve.
 std::vector<dglEdge*> listUses(const dglMSCurve* curve) {
   std::vector<dglEdge*> uses = {curve->firstEdge};
   if (curve->secondEdge) uses.push_back(curve->secondEdge);
@@ -124,8 +127,8 @@ std::vector<dglEdge*> listUses(const dglMSCurve* curve) {
   return uses;
 }
 
-// Cuts the curve in space at parameter `t`. `rest` has a copy of it and takes the part that comes
-// second in the loop.
+// Cuts the edge's model-space curve at parameter `t`, for all edges that use it. `rest` has a copy
+// of the whole curve and keeps the part that comes second in the loop.
 void cutMsCurve(const dglFace* face, dglEdge* edge, dglEdge* rest, double t, const double point[3],
                 double tolerance) {
   dglMSCurve* curve = edge->edge;
@@ -139,7 +142,7 @@ void cutMsCurve(const dglFace* face, dglEdge* edge, dglEdge* rest, double t, con
     if (findOnPartner(partner, partner->edgeSense ? share : 1 - share, point, tolerance,
                       &tPartner)) {
       splitPartner(partner, !isSameWay, rest->edge, tPartner, tolerance);
-    } else {  // it keeps the whole curve for itself
+    } else {  // the partner gets a whole curve of its own
       dglEdgeSetMSCurve(partner, dglMSCurveCopy(nullptr, curve, nullptr));
       partner->prefer = DGL_PREFER_PS;
     }
@@ -195,7 +198,7 @@ bool dglEdgeSplitAtPoint(const dglFace* face, dglEdge* edge, const double point[
   const dglCurve* curve = edge->edge->curve;
   const double reach = dglFindTolerance(tolerance, point);
   double t, foot[3], box[6];
-  // Most curves are far away or end at the point.
+  // Quick tests first: most curves are far away from the point or end there.
   dglBoxClear(box);
   if (dglCurveGetBoundingBox(curve, DGL_BOX_EXACT, box) == 0) {
     for (int i = 0; i < 3; i++) {

@@ -1,16 +1,16 @@
-// Inside the library: edges cut in two, together with their partners on the neighbouring faces, so
-// that the pieces of the curve in space stay shared.
+// Inside the library: cuts an edge in two. Edges of other faces that use the same model-space curve
+// are cut too, so that the faces still share both pieces.
 #pragma once
 
 struct dglEdge;
 struct dglFace;
 struct dglSettings;
 
-// At a parameter of the primary curve, counted in the direction in which it runs. The edge keeps
-// the first part, and the new edge with the second part follows it.
+// Cuts an edge at parameter `t` of its primary curve, in the direction in which that curve runs.
+// `edge` keeps the first part, and a new edge with the second part follows it in the loop.
 void dglEdgeSplit(const dglFace* face, dglEdge* edge, double t, const dglSettings& limits);
 
-// At a point in space, for an edge that has no curve in the parameter plane yet. False when the
-// edge doesn't pass the point between its ends.
+// Cuts an edge that has no parameter-space curve yet at a point in space. False when the edge
+// doesn't pass the point between its ends.
 bool dglEdgeSplitAtPoint(const dglFace* face, dglEdge* edge, const double point[3],
                          double tolerance);

@@ -22,7 +22,7 @@ struct dglEdgeLineStyle {
   uint8_t type;
   float* pattern;  // owned; custom styles only
   int32_t patternLength;
-  uint32_t flags;  // DGL_STYLE_...: the fields below that were set
+  uint32_t flags;  // DGL_STYLE_... for each field below that was set
   float thickness;
   float startOffset;
   float endOffset;
@@ -36,12 +36,13 @@ struct dglEdgeLineStyleList {
   dglEdgeLineStyle* tail;
 };
 
-// A custom style takes one to six pattern entries, which are copied; otherwise null and error 9067.
+// Creates a style with a copy of the pattern. A custom style needs a pattern of one to six entries;
+// otherwise the function reports error 9067 and returns null.
 dglEdgeLineStyle* dglEdgeLineStyleCreate(uint8_t type, const float* pattern, int32_t length);
 void dglEdgeLineStyleDelete(dglEdgeLineStyle* style);
 void dglEdgeLineStyleDetach(dglEdgeLineStyle* style);
 
-// 0 when equal, else 1. The flags don't count.
+// Returns 0 when the styles are equal, else 1. Their flags aren't compared.
 int dglEdgeLineStyleCompare(const dglEdgeLineStyle* a, const dglEdgeLineStyle* b);
 int dglEdgeLineStylePatternCompare(const dglEdgeLineStyle* a, const dglEdgeLineStyle* b);
 
@@ -55,7 +56,7 @@ uint8_t dglEdgeLineStyleGetStartStyle(const dglEdgeLineStyle* style);
 uint8_t dglEdgeLineStyleGetEndStyle(const dglEdgeLineStyle* style);
 float dglEdgeLineStyleGetOpacity(const dglEdgeLineStyle* style);
 
-// A start or end style of 0 changes nothing.
+// Each setter also sets the flag of its field. A start or end style of 0 is ignored.
 void dglEdgeLineStyleSetThickness(dglEdgeLineStyle* style, float value);
 void dglEdgeLineStyleSetStartOffset(dglEdgeLineStyle* style, float value);
 void dglEdgeLineStyleSetEndOffset(dglEdgeLineStyle* style, float value);
@@ -66,10 +67,10 @@ void dglEdgeLineStyleSetOpacity(dglEdgeLineStyle* style, float value);
 dglEdgeLineStyleList* dglEdgeLineStyleListCreate();
 void dglEdgeLineStyleListDelete(dglEdgeLineStyleList* list);  // with its styles
 
-// Returns the former tail.
+// Appends a style. Returns the style that was the last one before, or null.
 dglEdgeLineStyle* dglEdgeLineStyleListAppend(dglEdgeLineStyleList* list, dglEdgeLineStyle* style);
 
-// The style of the list that equals the given one, which is appended when there is none. When the
-// result is another one, the given style stays the caller's.
+// Returns the style in the list that equals `style`, or appends `style` when there is none. When
+// another style is returned, `style` still belongs to the caller.
 dglEdgeLineStyle* dglEdgeLineStyleListAdd(dglEdgeLineStyleList* list, dglEdgeLineStyle* style);
 dglEdgeLineStyle* dglEdgeLineStyleListFind(const dglEdgeLineStyleList* list, uint8_t type);

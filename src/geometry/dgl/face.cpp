@@ -67,7 +67,7 @@ void dglFaceAddLoop(dglFace* face, dglLoop* loop) {
 namespace {
 
 void setSurface(dglSurface** field, dglSurface* surface) {
-  if (surface) surface->refCount++;  // first, as it may be the old one
+  if (surface) surface->refCount++;  // before the release, as `surface` may be the old one
   dglSurfaceRelease(*field);
   *field = surface;
 }
@@ -129,7 +129,7 @@ dglFace* dglFaceCopy(dotOctree* octree, const dglFace* face, const double matrix
     dglLoop* loopCopy = dglLoopCopy(octree, loop, matrix, copies);
     if (matrix && dmdMatrixIsMirror(matrix)) dglLoopReverse(loopCopy);
     dglFaceAddLoop(copy, loopCopy);
-    if (!loopCopy->face) dglLoopDelete(loopCopy);  // refused
+    if (!loopCopy->face) dglLoopDelete(loopCopy);  // the face refused the loop
   }
   if (face->tessellation && octree) {
     float single[16];

@@ -1,7 +1,7 @@
 // Faces: an exact surface trimmed by loops, its triangles, or both.
 //
-// Meshes that a host hands over live in faces without a surface. Making an exact face ready and
-// turning it into triangles: face_check.h.
+// A mesh that the host hands over is a face without a surface. face_check.h prepares exact faces
+// and turns them into triangles.
 #pragma once
 
 #include <cstdint>
@@ -20,57 +20,62 @@ struct dvfContainer;
 struct dglFace {
   dglFace* next;
   dvfContainer* owner;  // null while unlinked
-  dglFace** list;       // the owner's list that holds it
+  dglFace** list;       // the owner's list that contains this face
   dappAppearance* appearance;
   dglSurface* surface;           // one reference
-  dglSurface* secondarySurface;  // another form of it, mostly NURB; one reference
+  dglSurface* secondarySurface;  // the same shape in another form, mostly NURB; one reference
   dglLoop* loops;
   dotLodSet* tessellation;  // owned
   dpgAttrList attributes;
-  uint32_t marks;        // 0x1 marked, 0x2 the mark's value, and those of passes (transform.h)
-  uint8_t defaultLoop;   // 1: no loop has edges; the whole surface counts
-  uint8_t publishEdges;  // 1: the boundary curves are wanted in the owner's edge list
-  uint8_t kind;          // 0, 1 or 2: the owner's affair
+  uint32_t marks;        // 0x1: marked, 0x2: value of the mark; also DGL_PASS_... (transform.h)
+  uint8_t defaultLoop;   // 1: no loop has edges, so the face covers the whole surface
+  uint8_t publishEdges;  // 1: the boundary curves go into the owner's edge list
+  uint8_t kind;          // 0, 1 or 2; the owner gives it a meaning
 };
 
 dglFace* dglFaceCreate();
 void dglFaceDelete(dglFace* face);
 
-// Into the front of an owner's list of faces, out of any other first; out of the list.
+// Puts the face at the front of an owner's list, after removing it from any other list.
 void dglFaceLink(dglFace** list, dvfContainer* owner, dglFace* face);
 void dglFaceUnlink(dglFace* face);
 
-// At the end. A second loop without edges is refused with error 9026, any on a plane that has no
-// frame yet with 9027; the loop stays the caller's then.
+// Appends a loop. A loop without edges is refused when it is the second one (error 9026) or the
+// surface is a plane without a frame (error 9027); it then still belongs to the caller.
 void dglFaceAddLoop(dglFace* face, dglLoop* loop);
 
-// Null clears. The face holds surfaces by a reference; it owns the LOD set.
+// The setters replace the old value; null removes it. The face adds a reference to a surface, but
+// takes ownership of a LOD set.
 void dglFaceSetSurface(dglFace* face, dglSurface* surface);
 void dglFaceSetSecondarySurface(dglFace* face, dglSurface* surface);
 void dglFaceSetTessellation(dglFace* face, dotLodSet* set);
 
-// The face's surface, to be fitted to it: a copy takes the place of one that others hold too.
+// Returns the face's surface for a change that suits this face only. When others hold the surface
+// too, the face gets a copy of its own first.
 dglSurface* dglFaceTakeSurface(dglFace* face);
 
 void dglFaceClearSecondary(dglFace* face);  // surface and parameter-space curves
 
-// With everything on the edges. 0, or -1 when something has no counterpart: nothing changes then.
+// Exchanges the primary and the secondary surface, and the curves of all edges with them. Returns
+// 0, or -1 without a change when a secondary surface or curve is missing.
 int dglFaceSwapSurfaces(dglFace* face);
 
-// The copy's triangles go to `octree`; without one they aren't copied. `matrix` may be null. Faces
-// that share edges still do when they are copied with the same `copies` (ms_curve.h).
+// Copies a face, transformed by `matrix` unless that is null. The triangles of the copy go into
+// `octree`; when that is null, the copy has none. Faces that are copied with the same `copies`
+// (ms_curve.h) share edges as the originals do.
 dglFace* dglFaceCopy(dotOctree* octree, const dglFace* face, const double matrix[16],
                      dglCurveCopies* copies = nullptr);
 
-void dglFaceSetMark(dglFace* face, uint8_t value);  // null is ignored
+void dglFaceSetMark(dglFace* face, uint8_t value);  // a null face is ignored
 
-// Gives a plane without a frame the one of a closed polygon, whose last point repeats the first.
-// -1 when the polygon has no area.
+// Computes the frame of a plane from a closed polygon, whose last point repeats the first. Returns
+// 0, or -1 when the polygon has no area.
 int dglPlaneFitPolygon(dglSurface* plane, int32_t count, const double (*points)[3]);
 
-// ... of the face's first loop. -1 for any other surface, and for a boundary that gives no plane.
+// Computes the frame of a face's plane from its first loop. Returns 0, or -1 when the surface isn't
+// a plane without a frame or the loop doesn't give a plane.
 int dglFaceFitPlane(dglFace* face, const dglSettings& limits);
 
-// The surface's ranges become the extents of the face's outer loops in the parameter plane, once.
-// 0, or -1 after a report.
+// Sets the ranges of the surface to the extents of the face's outer loops in the parameter plane,
+// unless that has been done already. Returns 0, or -1 after it has reported an error.
 int dglFaceSetSurfacePSRange(dglFace* face, double tolerance);

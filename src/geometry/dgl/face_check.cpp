@@ -27,7 +27,8 @@ bool hasPsCurves(const dglFace* face) {
   return false;
 }
 
-// Exchanges the surface for one of the same shape, if all edges can follow.
+// Replaces the face's surface by one of the same shape, if the curves of all edges can be computed
+// on the new surface.
 void takeSurface(dglFace* face, dglSurface* surface, double tolerance) {
   dglFaceSetSecondarySurface(face, surface);
   const bool complete = dglFaceBuildSecondaryPSCurves(face, tolerance) == 0;

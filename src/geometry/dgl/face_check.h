@@ -1,7 +1,7 @@
-// Exact faces on their way to triangles and files.
+// Prepares exact faces, turns them into triangles and gives them NURB forms.
 //
 // Check all faces of a shape before the first one is turned into triangles: a check may cut an edge
-// in two, for the face on its other side too.
+// in two, which also changes the face on the other side of the edge.
 #pragma once
 
 #include <cstdint>
@@ -11,13 +11,15 @@ struct dglSettings;
 struct dotLodSet;
 struct dotOctree;
 
-// Makes a face ready: a frame for a plane that has none, curves in the parameter plane and in space
-// for all edges, loops that close across seams and poles. 0, or -1 for a face that can't be used.
+// Prepares a face: computes the frame of a plane that has none, gives each edge a curve in the
+// parameter plane and one in space, and makes loops close across seams and poles. Returns 0, or -1
+// for a face that can't be used.
 int dglFaceCheck(dglFace* face, const dglSettings& limits);
 
-// Its main step. Loops that go round a closed surface are joined along a seam or led to a pole, and
-// so on: in the parameter plane each loop is an outline then. With `publishEdges` the face's edges
-// go to its owner's edge list. 0 when at least one loop is fine, else -1.
+// The main step of dglFaceCheck. It joins loops that go round a closed surface along a seam or
+// leads them to a pole, so that each loop becomes a closed outline in the parameter plane. With
+// `publishEdges` set, the face's edges go into its owner's edge list. Returns 0 when at least one
+// loop can be used, else -1.
 int dglFaceResolveLoops(dglFace* face, const dglSettings& limits);
 
 enum dglTessellationMode : uint32_t {
@@ -26,17 +28,18 @@ enum dglTessellationMode : uint32_t {
   DGL_TESSELLATE_LOOP_TYPES = 0x4,  // finds out which loops are holes
 };
 
-// The face's triangles, made in `octree` when there are none yet. Null when that fails, and for a
-// face without a surface; nothing is left behind then.
+// Returns the face's triangles and makes them in `octree` when there are none yet. Returns null and
+// leaves nothing behind when that fails or the face has no surface.
 dotLodSet* dglFaceGetTessellation(dotOctree* octree, dglFace* face, const dglSettings& limits,
                                   uint32_t mode);
 
-// Gives the face a NURB surface, as its secondary one unless it has one already, with the curves of
-// its edges in the parameters of that surface. The second makes these curves NURB curves too. 0 or
-// -1.
+// Gives the face a secondary surface of type NURB, with the edges' curves in its parameters, unless
+// one of its surfaces is NURB already. Returns 0 on success, else -1.
 int dglFaceEnsureNurbSurface(dglFace* face, const dglSettings& limits);
+// Does the work of dglFaceEnsureNurbSurface and also turns the edges' curves on the NURB surface
+// into NURB curves. Returns 0 on success, else -1.
 int dglFaceMakeNurbForm(dglFace* face, const dglSettings& limits);
 
-// The curves of the edges in the parameters of the secondary surface. -1 when an edge has one
-// already or can't get it; those made so far stay.
+// Computes the edges' curves in the parameters of the secondary surface. Returns -1 when an edge
+// has such a curve already or can't get one; the curves made until then remain.
 int dglFaceBuildSecondaryPSCurves(dglFace* face, double tolerance);

@@ -1,4 +1,5 @@
-// What a face's surface takes from the face's boundary: a plane its frame, any surface its ranges.
+// Computes what a surface takes from the boundary of its face: the frame of a plane, and the ranges
+// of any surface.
 
 #include <algorithm>
 #include <cassert>
@@ -22,7 +23,7 @@
 #include "geometry/dmd/vector.h"
 
 int dglPlaneFitPolygon(dglSurface* plane, int32_t count, const double (*points)[3]) {
-  // Of the width, in model units: a hundredth of a micrometre for metres.
+  // Smallest width of a polygon in model units: 0.01 micrometres when they are metres.
   constexpr double kFlat = 1e-8;
   assert(plane->type == DGL_SURFACE_PLANE && count > 0);
   assert(std::equal(points[0], points[0] + 3, points[count - 1]));
@@ -49,7 +50,8 @@ int dglPlaneFitPolygon(dglSurface* plane, int32_t count, const double (*points)[
 
 namespace {
 
-// Every loop has edges in space, and none in the parameters that don't exist yet.
+// True when every loop has edges, each edge has a curve in space, and none has one in the parameter
+// plane, which doesn't exist before the plane has a frame.
 bool isReadyForFit(const dglFace* face) {
   for (const dglLoop* loop = face->loops; loop; loop = loop->next) {
     if (!loop->edges) return false;
@@ -63,7 +65,7 @@ bool isReadyForFit(const dglFace* face) {
 }  // namespace
 
 int dglFaceFitPlane(dglFace* face, const dglSettings& limits) {
-  constexpr int32_t kTriangle = 4;  // with the repeated point
+  constexpr int32_t kTriangle = 4;  // points, with the repeated first one
   const dglSurface* surface = face->surface;
   if (!surface || surface->type != DGL_SURFACE_PLANE || !(surface->flags & DGL_SURFACE_FRAMELESS) ||
       !isReadyForFit(face)) {
@@ -92,8 +94,9 @@ bool bends(const dglCurve* curve) {
          curve->type == DGL_CURVE_NURB || curve->type == DGL_CURVE_COMPOSITE;
 }
 
-// The way of an edge in the parameter plane. A list of points there misses what lies between them:
-// then the curve in space tells the way, and the list only about where to look.
+// The path of an edge in the parameter plane. A list of parameter points doesn't show what lies
+// between the points, so the path is then computed from the curve in space, and the list only says
+// where to search.
 class Way {
  public:
   Way(const dglSurface* surface, const dglEdge* edge, double tolerance)
@@ -118,7 +121,7 @@ class Way {
     return true;
   }
 
-  const dglCurve* curve;  // whose parameters find() takes
+  const dglCurve* curve;  // find() takes parameters of this curve
 
  private:
   const dglSurface* surface_;
@@ -127,15 +130,16 @@ class Way {
   const dglCurve* guide_ = nullptr;
 };
 
-// Widens the box by the extreme of one coordinate between two parameters, where it has one at most:
-// golden-section search (Kiefer, 1953).
+// Widens the box by the largest (`sign` 1) or smallest (-1) value of one coordinate between two
+// parameters, where the coordinate has at most one peak: golden-section search (Kiefer, 1953).
 void addExtreme(const Way& way, int axis, int sign, double low, double high, double box[6]) {
   constexpr double kGolden = 0.6180339887498949;
-  constexpr int kSteps = 48;  // to 1e-10 of the interval, where a peak is flat to a double
+  // Narrows the interval to 1e-10 of its length, where a peak is flat to a double.
+  constexpr int kSteps = 48;
   constexpr double kBeside = 1e-5;
   double point[3];
   const auto valueAt = [&](double t) { return way.find(t, point) ? sign * point[axis] : -1e300; };
-  // Mostly the way leads down from one end to the other, or is level.
+  // Mostly the largest value is at an end, and no search is needed.
   const double ends[2] = {valueAt(low), valueAt(high)};
   const double beside = kBeside * (high - low);
   if (valueAt(low + beside) <= ends[0] || valueAt(high - beside) <= ends[1]) return;
@@ -157,7 +161,7 @@ void addExtreme(const Way& way, int axis, int sign, double low, double high, dou
   if (way.find(valueA > valueB ? a : b, point)) dglBoxAddPoint(box, point);
 }
 
-// The extents in u and v, neither wider nor narrower than the edge.
+// Widens the box by the exact extents of the path in u and v.
 bool addParameterBox(const Way& way, double box[6]) {
   const dglCurve* curve = way.curve;
   const std::vector<double> parameters = dglCurveSampleParameters(curve, bends(curve) ? 4 : 1);
@@ -176,7 +180,7 @@ bool addParameterBox(const Way& way, double box[6]) {
       for (size_t i = 1; i < points.size(); i++) {
         if (value(points[i]) > value(points[top])) top = i;
       }
-      // Where the way closes, the extreme may lie on either side of its ends.
+      // On a closed path, an extreme at an end may lie on either side of it.
       const size_t last = points.size() - 1;
       if (top == 0 || top == last) {
         addExtreme(way, axis, sign, parameters[0], parameters[1], box);

@@ -25,7 +25,7 @@ struct DeleteFace {
 };
 using Face = std::unique_ptr<dglFace, DeleteFace>;
 
-// With a loop of curves in space, every second one used against its sense.
+// A face with a loop of the given curves in space, every second one used against its sense.
 Face faceOf(dglSurface* surface, std::initializer_list<dglCurve*> curves) {
   Face face(dglFaceCreate());
   dglFaceSetSurface(face.get(), surface);
@@ -113,7 +113,7 @@ TEST(dglFace, TheSurfaceTakesTheRangesOfItsOuterLoops) {
        {-std::hypot(0.6, 0.4), std::hypot(0.6, 0.4)},
        {-std::hypot(0.8, 0.3), std::hypot(0.8, 0.3)}},
       {"line", line({1, 0.25, 0}, {3, 0.75, 0}), {1, 3}, {0.25, 0.75}},
-      // Its control points rise above it.
+      // The control points rise above the curve itself.
       {"nurb",
        dglCurveCreateNurb(dnrbCurveCreateFromPoints(4, 5, arch, parameters)),
        {1, 5},

@@ -59,11 +59,11 @@ TEST_F(dglOwnership, EdgesShareACurveInItsTwoSlots) {
   EXPECT_EQ(shared->secondEdge, b);
   EXPECT_EQ(shared->refCount, 2);
 
-  dglEdgeSetMSCurve(a, shared);  // its own curve again
+  dglEdgeSetMSCurve(a, shared);  // the edge already has this curve
   EXPECT_EQ(shared->firstEdge, b);
   EXPECT_EQ(shared->secondEdge, a);
 
-  // A third edge and a fourth one wait until there is room.
+  // A curve has room for two edges; further ones wait until one of them is removed.
   dglEdge* c = dglEdgeCreate(shared, 1, nullptr);
   dglEdge* d = dglEdgeCreate(shared, 1, nullptr);
   EXPECT_EQ(shared->secondEdge, a);
@@ -93,7 +93,7 @@ TEST_F(dglOwnership, LoopsMoveEdgesAndTurnRound) {
   EXPECT_EQ(b->edgeSense, 1);
   EXPECT_FALSE(dglCurveIsForward(a->primaryPSCurve));
 
-  // A swap needs a partner for every curve.
+  // Curves are only swapped when every edge has a secondary one.
   dglEdgeSetSecondaryPSCurve(b, newLine());
   dglCurve* primary = b->primaryPSCurve;
   EXPECT_EQ(dglLoopSwapPSCurves(loop), -1);
@@ -173,7 +173,8 @@ TEST_F(dglOwnership, ACopiedFaceHasEverythingOfItsOwn) {
   const dglEdge* edge = copy->loops->edges;
   EXPECT_EQ(edge->edgeSense, 0);
   EXPECT_EQ(static_cast<dglCurveLine*>(edge->edge->curve->data)->point[2], 7);
-  EXPECT_EQ(static_cast<dglCurveLine*>(edge->primaryPSCurve->data)->point[2], 0);  // parameters
+  // Parameters don't move.
+  EXPECT_EQ(static_cast<dglCurveLine*>(edge->primaryPSCurve->data)->point[2], 0);
   float box[6];
   EXPECT_EQ(dotLodSetGetBox(copy->tessellation, box), 0);
   EXPECT_EQ(box[2], 7);
@@ -194,7 +195,7 @@ TEST_F(dglOwnership, EdgeListsHoldEachVisibleCurveOnce) {
   ASSERT_EQ(list->count, 1);
   EXPECT_EQ(line->refCount, 3);
 
-  // Growing: in blocks of 128, or from what was reserved.
+  // The list grows in blocks of 128, or from the reserved size.
   for (int i = 0; i < 128; i++) dglEdgeListAdd(list, dglMSCurveAlloc());
   EXPECT_EQ(list->count, 129);
   dglEdgeListRemove(list, line);
@@ -206,7 +207,7 @@ TEST_F(dglOwnership, EdgeListsHoldEachVisibleCurveOnce) {
   EXPECT_NE(copy->curves[0], list->curves[0]);
   dglEdgeListReserve(copy, 10);
   EXPECT_EQ(copy->capacity, 138);
-  dglEdgeListAdd(copy, line);  // free again
+  dglEdgeListAdd(copy, line);  // `line` isn't in a list any more
   EXPECT_EQ(copy->curves[128], line);
 
   dglFaceDelete(face);

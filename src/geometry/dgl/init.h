@@ -5,7 +5,7 @@
 
 void dglInit();
 
-// The monitor module "dgl"; silent before dglInit.
+// Number of the monitor module "dgl". Before dglInit it is 0, and nothing is printed.
 extern int32_t dglModule;
 
 enum dglMonitorFlag : uint32_t {
@@ -21,5 +21,5 @@ enum dglMonitorFlag : uint32_t {
 };
 
 enum dglErrorCode : int32_t {
-  DGL_ERROR_GEOMETRY = 9070,  // data that make no curve, surface or face
+  DGL_ERROR_GEOMETRY = 9070,  // data that don't describe a valid curve, surface or face
 };

@@ -102,7 +102,7 @@ int dglLoopSwapPSCurves(dglLoop* loop) {
 
 namespace {
 
-// The four sides of the parameter rectangle, from corner to corner.
+// Adds an edge for each side of the parameter rectangle, from one of the `corners` to the next.
 void addSides(const dglFace* face, dglLoop* loop, const int (*corners)[2], dglEdge* sides[4]) {
   const dglSurface* surface = face->surface;
   for (int i = 0; i < 4; i++) {
@@ -115,7 +115,8 @@ void addSides(const dglFace* face, dglLoop* loop, const int (*corners)[2], dglEd
   }
 }
 
-// Two opposite sides: one curve for both where the surface closes, none for a pole.
+// Gives two opposite sides their curves in space: the same curve where the surface closes, none at
+// a pole.
 void buildSideCurves(const dglFace* face, dglEdge* start, dglEdge* end, uint32_t startPole,
                      uint32_t endPole, uint32_t closed, double tolerance) {
   const uint32_t flags = face->surface->flags;

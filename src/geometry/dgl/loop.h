@@ -23,21 +23,23 @@ void dglLoopDelete(dglLoop* loop);  // with its edges
 void dglLoopUnlink(dglLoop* loop);  // from its face
 
 void dglLoopAddEdge(dglLoop* loop, dglEdge* edge);  // at the end
-dglLoop* dglLoopCreateFromEdges(dglEdge* first);    // takes the chain over
+dglLoop* dglLoopCreateFromEdges(dglEdge* first);    // takes over all edges linked by `next`
 
-// Edges of the loop that share a curve share its copy; those of several loops do with `copies`
-// (ms_curve.h).
+// Copies a loop. Edges that share a model-space curve share its copy. For edges of different loops
+// this needs the same `copies` (ms_curve.h).
 dglLoop* dglLoopCopy(dotOctree* octree, const dglLoop* loop, const double matrix[16],
                      dglCurveCopies* copies = nullptr);
 
 void dglLoopReverse(dglLoop* loop);
 void dglLoopClearSecondaryPSCurves(dglLoop* loop);
 
-// Of every edge or, when one refuses, of none: -1 then.
+// Exchanges the primary and secondary curves of all edges. Returns 0, or -1 without a change when
+// an edge has no secondary curve.
 int dglLoopSwapPSCurves(dglLoop* loop);
 
-// Adds the four sides of the surface's parameter rectangle, in the direction that an outer loop of
-// the surface has. The second gives the sides curves in space too: one for both sides of a seam,
-// none for a pole. -1 without a surface.
+// Adds four edges along the sides of the surface's parameter rectangle, in the direction of an
+// outer loop. Returns 0, or -1 when the face has no surface.
 int dglLoopCreateFromRange(const dglFace* face, dglLoop* loop);
+// Like dglLoopCreateFromRange, and also gives the edges curves in space: the same curve for both
+// sides of a seam, none for a side that is a pole.
 int dglLoopBuildDefault(const dglFace* face, dglLoop* loop, double tolerance);

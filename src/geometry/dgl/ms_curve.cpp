@@ -76,7 +76,8 @@ int32_t dglMSCurveTessellate(const dglMSCurve* msCurve, const dglSettings& limit
 
 namespace {
 
-// Without repetitions; empty when a point doesn't fit into single precision.
+// Adds a vertex for each point, except for repeated ones. Returns an empty list when a point
+// doesn't fit into single precision.
 std::vector<dotVertex*> addVertices(dotOctree* octree, int32_t count, const double (*points)[3]) {
   std::vector<dotVertex*> vertices;
   for (int32_t i = 0; i < count; i++) {

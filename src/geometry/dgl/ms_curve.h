@@ -1,6 +1,7 @@
 // Model-space curves: the edge between two faces, or a free curve of a shape, with its polyline.
 //
-// Counted like curves (curve.h). Records that an upper layer keeps of them go by the same rule.
+// References are counted as for dglCurve (curve.h), and records of upper layers that keep a
+// dglMSCurve count theirs too.
 #pragma once
 
 #include <cstdint>
@@ -21,21 +22,22 @@ enum dglMSCurveFlag : uint8_t {
 };
 
 struct dglMSCurve {
-  dglEdge* firstEdge;  // the faces' uses of it
+  dglEdge* firstEdge;  // edges that use this curve, one in each face
   dglEdge* secondEdge;
   dglCurve* curve;          // one reference; may be null
   dotLodSet* tessellation;  // owned; null until built
   dpgAttrList attributes;
   uint8_t flags;  // DGL_MSCURVE_...
   int32_t refCount;
-  dglEdge* furtherEdges;  // a chain, where more than two faces meet
+  dglEdge* furtherEdges;  // edges beyond the second, linked by nextFurther
 };
 
-dglMSCurve* dglMSCurveCreate(dglCurve* curve);  // null gives an empty record
+dglMSCurve* dglMSCurveCreate(dglCurve* curve);  // `curve` may be null
 dglMSCurve* dglMSCurveAlloc();
 
-// Records that share curves share the copies as well when they are copied with one of these, into
-// one octree and by one matrix. The originals have to live as long.
+// Remembers which model-space curves have been copied. Records that share curves share the copies
+// as well when all are copied with the same dglCurveCopies, into one octree and by one matrix. The
+// originals must not be freed before this object.
 struct dglCurveCopies {
   std::unordered_map<const dglMSCurve*, dglMSCurve*> made;  // one reference on each copy
 
@@ -44,18 +46,20 @@ struct dglCurveCopies {
   ~dglCurveCopies();
 };
 
-// With the polyline when `octree` is given; it goes there. `matrix` may be null. With `copies` a
-// curve is copied once and then found there.
+// Copies a curve, transformed by `matrix` unless that is null. The polyline of the copy goes into
+// `octree`; when that is null, the copy has none. With `copies`, a curve is copied once, and later
+// calls return the same copy.
 dglMSCurve* dglMSCurveCopy(dotOctree* octree, const dglMSCurve* msCurve, const double matrix[16],
                            dglCurveCopies* copies = nullptr);
 
 void dglMSCurveRelease(dglMSCurve* msCurve);
 
-// The curve as points in an array for free(). Their number, or -1.
+// Sets `points` to an array of points along the curve, which the caller releases with free().
+// Returns their number, or -1 on failure.
 int32_t dglMSCurveTessellate(const dglMSCurve* msCurve, const dglSettings& limits,
                              double (**points)[3]);
 
-// The polyline, made in `octree` when there is none yet. Null when it can't be made. Without an
-// appearance it gets the default one.
+// Returns the polyline and makes it in `octree` when there is none yet. Returns null when that
+// fails. A null `appearance` stands for the default one.
 dotLodSet* dglMSCurveBuildTessellation(dotOctree* octree, dappAppearance* appearance,
                                        dglMSCurve* msCurve, const dglSettings& limits);

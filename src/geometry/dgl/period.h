@@ -1,4 +1,4 @@
-// Inside the library: closed curves and surfaces, and how far it is once round.
+// Inside the library: the periods of closed curves and surfaces.
 #pragma once
 
 #include <cassert>
@@ -6,16 +6,18 @@
 
 struct dglSurface;
 
-// In u (0) or v (1); 0 for a surface that isn't closed there.
+// Returns the surface's period in u (`direction` 0) or v (1), or 0 when the surface isn't closed in
+// that direction.
 double dglSurfaceGetPeriod(const dglSurface* surface, int direction);
 
-// `t` moved by whole periods to within half a period of `near`, and not without need.
+// Returns `t`, shifted by whole periods to within half a period of `near`.
 inline double dglWrapNear(double t, double near, double period) {
   assert(period > 0);
   return t + period * std::ceil((near - t) / period - 0.5);
 }
 
-// `t` moved by whole periods to between the ends of a closed direction.
+// Returns `t`, shifted by whole periods to between `first` and `last`, the ends of a closed
+// direction.
 inline double dglWrapBetween(double t, double first, double last) {
   assert(first < last);
   const double period = last - first;

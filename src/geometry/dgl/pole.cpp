@@ -12,7 +12,7 @@
 bool dglSurfaceIsPole(const dglSurface* surface, int direction, double value, double tolerance) {
   const double* range = direction == 0 ? surface->rangeU : surface->rangeV;
   double point[3], first[3] = {};
-  // At uneven distances, so that no symmetry of the surface brings the three together.
+  // The samples are unevenly spaced, so that no symmetric surface has equal points at all of them.
   for (const double share : {0.1, 0.4, 0.8}) {
     double uv[2] = {value, value};
     uv[direction] = range[0] + share * (range[1] - range[0]);

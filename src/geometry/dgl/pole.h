@@ -1,12 +1,14 @@
-// Inside the library: poles of surfaces, lines of the parameter plane that are one point in space.
+// Inside the library: finds the poles of surfaces. A pole is a line of the parameter plane that is
+// a single point in space.
 #pragma once
 
 #include <vector>
 
 struct dglSurface;
 
-// Whether all u (direction 0) or all v (1) give one point, with the other parameter at `value`.
+// Whether a line of the parameter plane is a pole. `direction` says which parameter varies along
+// the line, u (0) or v (1); the other parameter equals `value`.
 bool dglSurfaceIsPole(const dglSurface* surface, int direction, double value, double tolerance);
 
-// The values of the other parameter for which that holds, also outside of the surface's ranges.
+// Returns all `value`s for which dglSurfaceIsPole is true, also outside the surface's ranges.
 std::vector<double> dglSurfaceFindPoles(const dglSurface* surface, int direction, double tolerance);

@@ -1,5 +1,5 @@
-// Limits of the kernel: what a job demands of exact geometry and its triangles. Whoever needs them is
-// handed them, or the tolerance alone.
+// What a job demands of exact geometry and its triangles. There is no global copy: functions take
+// these settings, or the tolerance alone, as an argument.
 #pragma once
 
 #include <cstdint>
@@ -7,11 +7,12 @@
 constexpr double kNoLimit = 3.4028234663852886e+38;
 
 struct dglSettings {
-  double tolerance = kNoLimit;  // between points, in model units
+  double tolerance = kNoLimit;  // largest distance between points that count as one, in model units
   double maxChordHeight = kNoLimit;
   double maxEdgeAngle = 1.309;  // radians: 75 degrees
   double maxEdgeAngleCos = 0.259;
-  double maxEdgeLength = -1;  // none
+  double maxEdgeLength = -1;  // negative: no limit
   int32_t coedgePrefer = 0;
-  bool simplifySurfaces = false;  // dglFaceCheck looks for simpler kinds of the same shape
+  // dglFaceCheck replaces surfaces by simpler kinds of the same shape
+  bool simplifySurfaces = false;
 };

@@ -56,7 +56,7 @@ dglCurve* ring(double z, double radius, double start = 0) {
                 {-std::sin(start), std::cos(start), 0}, radius);
 }
 
-// Through the points of a closed way, given by an angle.
+// A closed curve through the points that `at` returns for angles of a full turn.
 dglCurve* closedCurve(const std::function<dmdVector(double)>& at) {
   constexpr int32_t kCount = 129;
   double points[kCount][3], parameters[kCount];
@@ -169,10 +169,11 @@ Measures makeRoundedBox(TestSolid* solid) {
   const auto centre = [&](const int(&s)[3]) {
     return dmdVector(s[0] * kHalf[0], s[1] * kHalf[1], s[2] * kHalf[2]);
   };
-  // By the signs of the corner and the axis of the arc, which runs from the next axis to the one
-  // after it.
+  // Keys: the signs of the corner, then the axis of the arc, which runs from the next axis to the
+  // one after it.
   std::map<std::array<int, 4>, Use> arcs;
-  // By the axis, the signs along the next two axes, and which of these two faces the line borders.
+  // Keys: the axis, the signs along the next two axes, and which of these two faces the line
+  // borders.
   std::map<std::array<int, 4>, Use> lines;
   for (int x = -1; x <= 1; x += 2) {
     for (int y = -1; y <= 1; y += 2) {
@@ -581,7 +582,7 @@ void expectSolid(TestSolid* solid, const Measures& expected, bool isMirrored = f
     const std::vector<Corners> some = trianglesOf(face);
     triangles.insert(triangles.end(), some.begin(), some.end());
   }
-  // Corners that are one have equal coordinates: other floats of this size are further apart.
+  // Equal corners have equal coordinates; different floats of this size differ by more.
   constexpr double kEqual = 1e-9;
   std::string where;
   EXPECT_EQ(countOpenSides(triangles, kEqual, &where), 0u) << where;
@@ -621,7 +622,7 @@ TEST(Solids, AreClosedAndRight) {
 
 // Each face is moved, brought to the file's units and stored before the next one is made.
 TEST(Solids, MoveWithTheirSharedEdges) {
-  // Turned, mirrored, twice as large and moved; the units undo the size.
+  // Turned, mirrored, twice as large and moved. The conversion of units undoes the scaling.
   constexpr double kPlacement[16] = {0, 2, 0, 0, 0, 0, -2, 0, 2, 0, 0, 0, 5, -3, 1, 1};
   constexpr double kUnits = 0.5;
   const dglSettings limits = makeLimits(kChord, 0.3, -1);
@@ -641,7 +642,7 @@ TEST(Solids, MoveWithTheirSharedEdges) {
       return points;
     };
     const std::vector<dmdVector> before = pointsOfEdges();
-    // An edge that is listed when it is made has its units before its faces are moved.
+    // Every second edge is transformed before its faces, as happens to edges that are listed early.
     for (size_t i = 0; i < solid.edges.size(); i += 2) {
       dglMSCurveTransform(solid.edges[i], kPlacement, DGL_PASS_PLACEMENT);
       dglMSCurveScale(solid.edges[i], kUnits, DGL_PASS_UNITS);
@@ -718,7 +719,7 @@ TEST(Solids, TwistedBandsEndWhereTheirSidesCross) {
     dglFace* face = wholeFace(band, limits.tolerance);
     dotOctree* octree = dotOctreeCreate();
     ASSERT_NE(dglFaceGetTessellation(octree, face, limits, DGL_TESSELLATE_FACETS), nullptr);
-    EXPECT_NEAR(areaOf(trianglesOf(face)), 5, kChord * 22);  // along its sides
+    EXPECT_NEAR(areaOf(trianglesOf(face)), 5, kChord * 22);  // differences arise along its sides
     dglFaceDelete(face);
     dotOctreeDelete(octree);
   }

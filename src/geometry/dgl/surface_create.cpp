@@ -33,7 +33,7 @@ dglSurface* withNaturalRanges(dglSurface* surface) {
   return surface;
 }
 
-// A missing axis takes its length from the other one in the plane.
+// Writes the axes x and y of a frame. A missing one gets the length of the other.
 void setAxesXy(double outX[3], double outY[3], const double x[3], const double y[3],
                const double z[3], double scale, uint32_t flags) {
   assert(dglFrameIsDefined(x, y, z));
@@ -219,12 +219,13 @@ int dglSurfaceRuledSetCurves(dglSurface* surface, uint32_t mask, dglCurve* curve
   return 0;
 }
 
-// Each place of the profile has a direction in which it turns round the axis. In a plane through
-// the axis they are all the plane's normal, one way or the other.
+// Finds the plane of the profile. Each point of the profile has a direction in which it turns round
+// the axis. When the profile lies in a plane through the axis, all these directions are normal to
+// that plane.
 void dglSurfaceRevolveCalcPlane(dglSurface* surface) {
   constexpr int kSamples = 8;
-  // Of the largest distance from the axis: more than the rounding of a profile in a file, less than
-  // a bend that shows.
+  // Relative to the largest distance from the axis: more than the rounding of a profile in a file,
+  // less than a visible bend.
   constexpr double kFlat = 1e-6;
   auto* revolve = static_cast<dglSurfaceRevolve*>(surface->data);
   const dglCurve* profile = revolve->curve;

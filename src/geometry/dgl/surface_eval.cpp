@@ -14,7 +14,7 @@
 
 namespace {
 
-// Right-handed, about a unit vector.
+// Rotates `v` about the unit vector `axis` by the right-hand rule.
 dmdVector rotate(const dmdVector& v, const dmdVector& axis, double angle) {
   const double c = std::cos(angle), s = std::sin(angle);
   return c * v + s * cross(axis, v) + (1 - c) * dot(axis, v) * axis;
@@ -27,12 +27,12 @@ bool isThere(const dglCurve* curve) {
   return curve;
 }
 
-// Into the knots of a closed direction.
+// Wraps `t` into the knot range of a closed direction.
 double wrapParameter(double t, const dnrbKnotVector* knots, bool closed) {
   return closed ? dglWrapBetween(t, knots->knots[0], knots->knots[knots->knotCount - 1]) : t;
 }
 
-// Into the range of a closed profile: not every kind of curve goes round by itself.
+// Wraps `t` into the range of a closed curve, since not every kind of curve does so itself.
 double wrapParameter(double t, const dglCurve* curve) {
   const double first = curve->range[0], last = curve->range[1], period = last - first;
   if (!(curve->flags & DGL_CURVE_CLOSED) || (t >= first && t <= last)) return t;
@@ -44,7 +44,8 @@ void wrapParameters(const dnrbSurface* nurb, const double uv[2], double wrapped[
   wrapped[1] = wrapParameter(uv[1], nurb->knotsV, nurb->shape & DNRB_CLOSED_V);
 }
 
-// The two ends of a ruled surface's line at u, and how fast they move with u. False after a report.
+// The two ends of a ruled surface's straight line at u, with their derivatives by u. find() returns
+// false after it has reported an error.
 struct Ruling {
   dmdVector point[2];
   dmdVector derivative[2];
@@ -66,7 +67,7 @@ struct Ruling {
   }
 };
 
-// From the tube's centre to its skin.
+// Vector from the centre of the tube to its surface at `v`, for u = 0.
 dmdVector tubeRadius(const dglSurfaceTorus* torus, double v) {
   return std::cos(v) * dmdVector(torus->minorAxisX) + std::sin(v) * dmdVector(torus->minorAxisY);
 }
@@ -76,13 +77,14 @@ dmdVector torusPoint(const dglSurfaceTorus* torus, double u, double v) {
   const dmdVector radius = tubeRadius(torus, v);
   const double outwards = dot(radius, torus->unitMajorAxisX);
   const double c = std::cos(u), s = std::sin(u), lengthX = length(x), lengthY = length(y);
-  const double reach = std::hypot(lengthX * c, lengthY * s);  // to the tube's centre
+  // Distance from the torus centre to the tube's centre.
+  const double reach = std::hypot(lengthX * c, lengthY * s);
   const dmdVector along = c / lengthX * dmdVector(torus->unitMajorAxisX) +
                           s / lengthY * dmdVector(torus->unitMajorAxisY);
   return dmdVector(torus->point) + c * x + s * y + outwards * reach * along + dot(radius, z) * z;
 }
 
-// `surface` isn't offset.
+// Computes a point without the surface's offset. False after a reported error.
 bool getPoint(const dglSurface* surface, const double uv[2], dmdVector* point) {
   const double u = uv[0], v = uv[1];
   switch (surface->type) {
@@ -152,15 +154,18 @@ bool getPoint(const dglSurface* surface, const double uv[2], dmdVector* point) {
   return false;
 }
 
-// ---- Normals. They turn over where the parameters do: beyond the apex of a cone and the poles of
-// a sphere, and where a tube or a profile has passed the axis. In such a place itself, the middle
-// of the surface's range tells the side.
+// ---- Normals
+//
+// The vector (derivative by u) x (derivative by v) turns over beyond the apex of a cone and the
+// poles of a sphere, and where a tube or a profile has passed the axis. Exactly at such a place,
+// the middle of the surface's range decides on the side.
 
-// How near is "in such a place". A curve that ends there may miss it by its fit, and the normal
-// must not turn over for that; what truly lies beyond, but not further, gets the wrong side.
+// How near to an apex, a pole or the axis a point counts as lying on it. A curve that ends there
+// may miss it slightly, and the normal must not turn over for that. Points that really lie beyond,
+// but nearer than this, get the normal of the wrong side.
 constexpr double kAtApex = 1e-4;    // in v
 constexpr double kAtPole = 0.0015;  // in radii, or five minutes of arc
-constexpr double kAtAxis = 1e-6;    // of the distance in the middle of the range
+constexpr double kAtAxis = 1e-6;    // relative to the distance in the middle of the range
 
 dmdVector coneNormal(const dglSurfaceCone* cone, double u, double v, const double rangeV[2]) {
   const dmdVector x = cone->frame.axisX, y = cone->frame.axisY;
@@ -184,7 +189,8 @@ dmdVector sphereNormal(const dglSurfaceFrame* frame, double u, double v, const d
 dmdVector torusNormal(const dglSurfaceTorus* torus, double u, double v, const double rangeV[2]) {
   dmdVector normal = unit(tubeRadius(torus, v));
   if (torus->axisCos <= 1) {
-    // The distance of the skin from the axis, in minor radii; negative beyond the axis.
+    // Signed distance of the tube's surface from the axis, in minor radii; negative beyond the
+    // axis.
     const auto distance = [&](const dmdVector& radius) {
       return dot(radius, torus->unitMajorAxisX) + std::fabs(torus->axisCos);
     };
@@ -195,7 +201,8 @@ dmdVector torusNormal(const dglSurfaceTorus* torus, double u, double v, const do
   return rotate(normal, torus->majorAxisZ, u);
 }
 
-// How the profile's point at v turns round the axis.
+// Direction in which the profile's point at `v` turns round the axis, as long as the point's
+// distance from the axis. Zero when there is no point.
 dmdVector profileTurn(const dglSurfaceRevolve* revolve, double v) {
   double point[3];
   if (dglCurveGetPoint(revolve->curve, wrapParameter(v, revolve->curve), point)) return {0, 0, 0};
@@ -226,7 +233,7 @@ bool getRuledNormal(const dglSurfaceRuled* ruled, double u, double v, dmdVector*
   const dmdVector across = ruling.point[1] - ruling.point[0];
   const dmdVector byU = (1 - v) * ruling.derivative[0] + v * ruling.derivative[1];
   *normal = cross(byU, across);
-  // In a point where all lines meet, the other end tells how they turn.
+  // Where all lines meet in one point, the derivatives at their other ends give the direction.
   const dmdVector around = ruling.derivative[0] + ruling.derivative[1];
   if (squaredLength(*normal) == 0) *normal = cross(around, across);
   return true;

@@ -9,12 +9,12 @@
 namespace {
 
 constexpr double kPi = std::numbers::pi;
-constexpr double kSameEnd = 1e-8;  // of the natural range: ends with nine digits
+constexpr double kSameEnd = 1e-8;  // relative to the natural range: range ends with nine digits
 
 // One parameter direction: its rules and the names of its flags.
 struct Direction {
   double natural[2] = {0, 1};
-  bool snaps = false;  // to quarter turns
+  bool snaps = false;  // range ends snap to quarter turns
   uint32_t naturalFlag;
   uint32_t trimmedFlag;
   uint32_t closedFlag;
@@ -22,7 +22,7 @@ struct Direction {
   uint32_t endPoleFlag;
 };
 
-// How a range lies on the natural one.
+// Which ends of the natural range a given range reaches.
 struct Hits {
   bool start = true;
   bool end = true;
@@ -45,7 +45,8 @@ void setNatural(Direction* direction, const dnrbKnotVector* knots) {
   setNatural(direction, knots->knots[0], knots->knots[knots->knotCount - 1], false);
 }
 
-// False for an unknown type and for a surface that still lacks its curves.
+// Finds the natural ranges. False for an unknown type and for a surface that still lacks its
+// curves.
 bool findNaturalRanges(const dglSurface* surface, Direction* u, Direction* v) {
   switch (surface->type) {
     case DGL_SURFACE_CONE:
@@ -84,9 +85,9 @@ bool findNaturalRanges(const dglSurface* surface, Direction* u, Direction* v) {
   return false;
 }
 
-// Moves an end that lies next to a quarter turn onto it, `inwards` being +1 at the start and -1 at
-// the end of a range. One that lies inside may be further away: a range that grows a little does no
-// harm, one that shrinks leaves a gap.
+// Returns a range end or, when one is close, the quarter turn next to it. `inwards` is +1 for the
+// start of a range and -1 for its end. An end may move further outwards than inwards: a slightly
+// larger range does no harm, but a smaller one leaves a gap.
 double snapToQuarterTurn(double end, int inwards, bool widen) {
   constexpr double kInside = 1e-5, kOutside = 1e-7;
   if (end == 0) return end;
@@ -178,7 +179,7 @@ uint32_t closureV(const dglSurface* surface, const Hits& hits) {
       break;
     case DGL_SURFACE_TORUS: {
       const double axisCos = as<dglSurfaceTorus>(surface)->axisCos;
-      constexpr double kOnAxis = 1e-7;  // of the minor radius
+      constexpr double kOnAxis = 1e-7;  // relative to the minor radius
       const auto isOnAxis = [&](double v) {
         return axisCos <= 1 && std::fabs(std::cos(v) - axisCos) < kOnAxis;
       };

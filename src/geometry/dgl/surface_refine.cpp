@@ -10,12 +10,12 @@
 
 namespace {
 
-// Where a search may go in one direction.
+// The limits of a search in one parameter direction.
 struct Reach {
   double first;
   double last;
   double middle;
-  double span;  // of the surface's range
+  double span;  // length of the surface's range
 };
 
 Reach findReach(double start, const double range[2], double period, bool unbounded) {
@@ -29,10 +29,11 @@ Reach findReach(double start, const double range[2], double period, bool unbound
 struct Place {
   double uv[2];
   dmdVector point;
-  double distance;  // of the target, squared
+  double distance;  // squared, from the target
 };
 
-// Derivatives by shares of the surface's ranges, so that both directions count alike.
+// Derivatives by u and v, measured in fractions of the surface's ranges, so that both directions
+// have the same scale.
 struct Slopes {
   dmdVector first[2];
   dmdVector second[2];
@@ -41,8 +42,9 @@ struct Slopes {
 
 enum Ways { kAlongU = 1, kAlongV = 2, kBoth = 3 };
 
-// Newton's method on the squared distance with derivatives from differences: surfaces that are
-// offset, or made of any kind of curve, have no others. Every step goes downhill.
+// Finds the nearest point by Newton's method on the squared distance. The derivatives come from
+// differences, since offset surfaces and those made of arbitrary curves have no others. Every step
+// reduces the distance.
 class Descent {
  public:
   Descent(const dglSurface* surface, const dmdVector& target, const double start[2])
@@ -54,12 +56,12 @@ class Descent {
                           flags & DGL_SURFACE_STRAIGHT_V);
   }
 
-  // These answer false where the surface has no point.
+  // at(), differentiate() and walk() return false where the surface has no point.
   bool at(double u, double v, Place* place) const;
   bool differentiate(const Place& here, Slopes* slopes) const;
   bool walk(const double step[2], Place* here) const;
 
-  // Returns how far the step leads.
+  // Computes the next step. Returns how far it leads in space.
   double propose(const Place& here, const Slopes& slopes, int ways, double step[2]) const;
 
  private:
@@ -79,8 +81,8 @@ bool Descent::at(double u, double v, Place* place) const {
 }
 
 bool Descent::differentiate(const Place& here, Slopes* slopes) const {
-  constexpr double kShare = 1e-5;  // balances rounding against bends
-  constexpr double kNear = 1e-3;   // of the surface's size: bends don't count from there
+  constexpr double kShare = 1e-5;  // step of the differences: balances rounding errors and bends
+  constexpr double kNear = 1e-3;   // relative to the surface's size; nearer, bends don't matter
   double share[2];
   dmdVector moved[2];
   for (int i = 0; i < 2; i++) {
@@ -115,7 +117,7 @@ double Descent::propose(const Place& here, const Slopes& slopes, int ways, doubl
   const dmdVector *first = slopes.first, *second = slopes.second;
   const dmdVector rest = target_ - here.point;
   double gain[2] = {dot(rest, first[0]), dot(rest, first[1])};
-  // Along an edge that the search would leave only the other direction counts.
+  // At an edge that the step would cross, only the other direction is searched.
   bool fixed = false;
   for (int i = 0; i < 2; i++) {
     const Reach& reach = reach_[i];
@@ -129,13 +131,13 @@ double Descent::propose(const Place& here, const Slopes& slopes, int ways, doubl
   const double uv = dot(first[0], first[1]);
   double a = uu - dot(rest, second[0]), b = uv - dot(rest, slopes.mixed);
   double c = vv - dot(rest, second[1]);
-  if (!(a > 0 && c > 0 && a * c > b * b)) {  // no valley here: without the bends there is one
+  if (!(a > 0 && c > 0 && a * c > b * b)) {  // no minimum ahead: leave out the second derivatives
     a = uu;
     b = uv;
     c = vv;
   }
-  // Where the surface stands still, the step would have no end without this. Elsewhere it is below
-  // the rounding of the differences.
+  // Keeps the step finite where the derivatives of the surface vanish. Elsewhere this term is
+  // smaller than the rounding errors of the differences.
   const double least = 1e-12 * (uu + vv);
   a += least;
   c += least;
@@ -143,7 +145,7 @@ double Descent::propose(const Place& here, const Slopes& slopes, int ways, doubl
   const double determinant = a * c - b * b;
   step[0] = determinant > 0 ? (c * gain[0] - b * gain[1]) / determinant : 0;
   step[1] = determinant > 0 ? (a * gain[1] - b * gain[0]) / determinant : 0;
-  constexpr double kLongest = 0.5;  // of the ranges: slopes say nothing about places beyond
+  constexpr double kLongest = 0.5;  // of the ranges; derivatives don't hold further away
   const double longest = std::max(std::fabs(step[0]), std::fabs(step[1]));
   const double scale = longest > kLongest ? kLongest / longest : 1;
   const dmdVector way = scale * (step[0] * first[0] + step[1] * first[1]);
@@ -151,7 +153,7 @@ double Descent::propose(const Place& here, const Slopes& slopes, int ways, doubl
   return length(way);
 }
 
-// Halves the step until it leads downhill.
+// Takes the step, halved until it reduces the distance. False where the surface has no point.
 bool Descent::walk(const double step[2], Place* here) const {
   constexpr int kMaxHalvings = 12;  // a step a thousand times shorter gains nothing either
   double share = 1;
@@ -171,7 +173,7 @@ int32_t dglSurfaceRefinePoint(const dglSurface* surface, const double start[2],
                               const double point[3], double tolerance, double uv[2],
                               double surfacePoint[3]) {
   constexpr int kMaxSteps = 100;  // a search that creeps along a crease gives up
-  // Of the precision: a search ends when it would move or gain less.
+  // Relative to the precision: the search ends when a step would move or gain less.
   constexpr double kLeastStep = 0.1, kLeastGain = 0.01;
   const dmdVector target = point;
   const Descent descent(surface, target, start);
@@ -183,7 +185,8 @@ int32_t dglSurfaceRefinePoint(const dglSurface* surface, const double start[2],
     Slopes slopes = {};
     complete = descent.differentiate(here, &slopes);
     moves = false;
-    // At a crease only the way along it leads on.
+    // At a crease of the surface only steps along the crease help, so each direction is tried alone
+    // too.
     for (const int ways : {kBoth, kAlongV, kAlongU}) {
       const double before = std::sqrt(here.distance);
       double step[2];

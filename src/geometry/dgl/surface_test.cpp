@@ -27,7 +27,7 @@ dglSurface* torus(double major, double minor, const double tubeX[3], const doubl
   return dglSurfaceCreateTorus(kCentre, kU, kV, kW, major, tubeX, tubeY, nullptr, minor);
 }
 
-// A surface with an equation that is zero on it, in units of its size.
+// A surface with an equation that is zero for its points, in units of the surface's size.
 struct Case {
   const char* name;
   dglSurface* surface;
@@ -242,7 +242,7 @@ TEST(dglSurface, CurvesComeAndGoWithTheirReferences) {
   circle->refCount++;
   const ExactSurface surface(dglSurfaceCreateRuled(circle, nullptr));
   EXPECT_EQ(circle->refCount, 2);
-  EXPECT_EQ(surface->rangeU[1], 0);  // not known yet
+  EXPECT_EQ(surface->rangeU[1], 0);  // unknown until there is a second curve
   EXPECT_EQ(dglSurfaceRuledSetCurve2(surface.get(), circle), 0);
   EXPECT_EQ(surface->rangeU[1], 1);
   EXPECT_EQ(dglSurfaceRuledSetCurves(surface.get(), 0x3, nullptr, nullptr), 0);

@@ -16,7 +16,8 @@
 #include "geometry/dgl/test_triangles.h"
 #include "mesh/dot/octree.h"
 
-// One use of an edge. With the face's outward side up, the material is on the right of the way.
+// One use of an edge by a loop. Seen from outside the solid, the face lies to the right of the
+// edge.
 struct Use {
   dglMSCurve* edge;
   bool along = true;
@@ -37,8 +38,8 @@ struct TestSolid {
   std::vector<dglFace*> faces;
   std::vector<dglMSCurve*> edges;
   bool asNurbs = false;   // all surfaces in NURB form
-  int pieces = 1;         // of each closed edge
-  bool isJoined = false;  // ... which are members of one composite curve then
+  int pieces = 1;         // into which each closed edge is cut
+  bool isJoined = false;  // the pieces are members of one composite curve
 
   explicit TestSolid(const dglSettings& limits) : limits(limits) {}
   TestSolid(const TestSolid&) = delete;
@@ -54,7 +55,7 @@ struct TestSolid {
     return {edges.back()};
   }
 
-  // Every second edge is a curve that runs the other way.
+  // Cuts a closed curve into edges. Every second one runs in the opposite direction.
   Way closedEdge(dglCurve* curve) {
     const ExactCurve whole(curve);
     const double start = curve->range[0], span = curve->range[1] - start;
@@ -74,7 +75,7 @@ struct TestSolid {
     return way;
   }
 
-  // `isOutward`: the surface's normal, along (by u) x (by v), is that of the solid.
+  // `isOutward`: the normal (derivative by u) x (derivative by v) points out of the solid.
   dglFace* face(dglSurface* surface, bool isOutward, const std::vector<Way>& loops) {
     if (asNurbs) setEnds(surface);
     if (dglSurface* nurb = asNurbs ? dglSurfaceToNurb(surface) : nullptr) {
@@ -93,7 +94,8 @@ struct TestSolid {
     return face;
   }
 
-  // NURB surfaces end somewhere: beyond the solid, or where a torus meets its own axis.
+  // Sets ranges for a NURB form, which can't be infinite: larger than the solid, but a torus ends
+  // where it meets its own axis.
   static void setEnds(dglSurface* surface) {
     double wide[2] = {-9, 9};
     if (surface->type == DGL_SURFACE_TORUS) {
@@ -107,7 +109,7 @@ struct TestSolid {
     }
   }
 
-  // Takes the place of the original.
+  // Replaces the solid by its mirror image.
   void mirror() {
     constexpr double kMirror[16] = {-1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
     dglCurveCopies copies;
@@ -118,7 +120,7 @@ struct TestSolid {
     }
   }
 
-  // Both name the faces that fail.
+  // check() and tessellate() name the faces that fail.
   void check() {
     for (size_t i = 0; i < faces.size(); i++) {
       EXPECT_EQ(dglFaceCheck(faces[i], limits), 0) << "face " << i;

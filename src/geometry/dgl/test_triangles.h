@@ -48,7 +48,7 @@ inline double volumeOf(const std::vector<Corners>& triangles) {
   return volume;
 }
 
-// How many sides of triangles have no counterpart when corners nearer than `tolerance` are one.
+// Counts the triangle sides without a counterpart. Corners nearer than `tolerance` count as equal.
 inline size_t countOpenSides(const std::vector<Corners>& triangles, double tolerance,
                              std::string* where) {
   std::vector<dmdVector> places;

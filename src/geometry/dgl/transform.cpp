@@ -20,16 +20,16 @@
 
 namespace {
 
-// Takes the place of a mask of 0 while a call is at work, since one curve can serve both sides of a
-// seam, two rails or a composite more than once.
+// Used instead of a mask of 0 during one call, so that a curve that serves both sides of a seam,
+// two rails or several members of a composite is changed only once.
 constexpr uint32_t kOnce = 0x80000000;
 
-// One pass is either a uniform scaling or a transform. A direction keeps its part in the shape, a
-// unit vector its length.
+// One pass is either a uniform scaling or a transform. direction() changes a vector like the shape;
+// unit() changes only its direction.
 struct Pass {
   double scale = 1;
   const double* matrix = nullptr;
-  bool inParameters = false;  // of a surface: the map can't move normals
+  bool inParameters = false;  // of a surface, where normals can't be mapped
 
   void point(double p[3]) const {
     matrix ? dmdMatrixTransformPoint(p, p, matrix) : vec3::scale(p, scale);
@@ -53,7 +53,8 @@ struct Pass {
     if (!matrix) return std::fabs(scale);
     double s[3];
     dmdMatrixDecompose(nullptr, nullptr, s, matrix);
-    return (s[0] + s[1] + std::fabs(s[2])) / 3;  // a mirror has a negative one
+    // The third scale is negative when the matrix mirrors.
+    return (s[0] + s[1] + std::fabs(s[2])) / 3;
   }
 };
 
@@ -63,7 +64,7 @@ bool isDone(uint32_t flags, uint32_t mask) {
   return false;
 }
 
-// Null curves and those without geometry stay unmarked.
+// Changes a curve and sets the bits of `mask`. Ignores null pointers and curves without geometry.
 void apply(const Pass& pass, dglCurve* curve, uint32_t mask) {
   if (!curve || !curve->data || isDone(curve->flags, mask)) return;
   curve->flags |= mask;
@@ -128,8 +129,9 @@ void applyToTorus(const Pass& pass, dglSurfaceTorus* torus) {
   vec3::normalise(torus->unitMajorAxisY);
 }
 
-// In a mirror (by u) x (by v) points to the other side of the surface: so the face, and the offset,
-// lie on the other side of it, too. What turns by the right hand turns the other way.
+// Reverses what a mirroring turns over. (Derivative by u) x (derivative by v) then points to the
+// other side of the surface, so the sense of the face and the offset are reversed, as are axes of
+// right-handed rotations.
 void turnOver(dglSurface* surface) {
   surface->flags ^= DGL_SURFACE_BACKWARD;
   surface->offset = -surface->offset;
@@ -226,7 +228,7 @@ void apply(const Pass& pass, dglFace* face, uint32_t mask) {
   face->marks |= mask;
 }
 
-// Clears the mark kOnce again, by the same ways.
+// Clears the mark kOnce from a record and all curves that it contains.
 void forget(dglCurve* curve) {
   if (!curve || !(curve->flags & kOnce)) return;
   curve->flags &= ~kOnce;
@@ -271,7 +273,7 @@ void run(const Pass& pass, Record* record, uint32_t mask) {
   if (!mask) forget(record);
 }
 
-// A datum: its point and its axes.
+// Changes the point and the axes of a datum.
 void applyToDatum(const Pass& pass, double point[3], std::initializer_list<double*> axes,
                   uint32_t* flags, uint32_t mask) {
   constexpr uint32_t kAxesHaveLength = 0x1;

@@ -1,11 +1,13 @@
-// Passes that scale or move exact geometry in place.
+// Scales or transforms exact geometry in place.
 //
-// Geometry is shared, so a pass marks what it has done: with a mask (DGL_PASS_UNITS), a record that
-// carries one of its bits is left alone, and gets them otherwise. A mask of 0 always works and
-// marks nothing. The triangles of a face aren't touched.
+// Records share geometry, and `mask` prevents a second change in the same pass: a record that
+// carries a bit of the mask (such as DGL_PASS_UNITS) is skipped; any other is changed and gets the
+// bits. With a mask of 0, the record is always changed and not marked. The triangles of a face are
+// never changed.
 //
-// Placing a model is such a pass, since two faces share the curve of an edge, and an edge list may
-// have it too. It comes before the one for units, which runs when a record is added to a shape:
+// Placing a model needs such a mask, since two faces share the curve of an edge, and an edge list
+// may contain the curve too. DGL_PASS_PLACEMENT comes before DGL_PASS_UNITS, which runs when a
+// record is added to a shape:
 //
 //   dglCurveTransform(curve, placement, DGL_PASS_PLACEMENT);  // of an edge, as soon as it is made
 //   dglFaceTransform(face, placement, DGL_PASS_PLACEMENT);    // before the face is added
@@ -26,7 +28,7 @@ void dglCurveTransform(dglCurve* curve, const double matrix[16], uint32_t mask);
 void dglSurfaceScale(dglSurface* surface, double scale, uint32_t mask);
 uint32_t dglSurfaceTransform(dglSurface* surface, const double matrix[16], uint32_t mask);
 
-// The exact curves in space, where there are any.
+// For edges, loops and model-space curves, only the exact curves in space are changed.
 void dglEdgeScale(dglEdge* edge, double scale, uint32_t mask);
 void dglEdgeTransform(dglEdge* edge, const double matrix[16], uint32_t mask);
 void dglLoopScale(dglLoop* loop, double scale, uint32_t mask);
@@ -34,17 +36,17 @@ void dglLoopTransform(dglLoop* loop, const double matrix[16], uint32_t mask);
 void dglMSCurveScale(dglMSCurve* msCurve, double scale, uint32_t mask);
 void dglMSCurveTransform(dglMSCurve* msCurve, const double matrix[16], uint32_t mask);
 
-// Both surfaces and the curves of all edges. In a mirror the loops are turned round too, so that
-// the face keeps its outward side.
+// Changes both surfaces and the curves in space of all edges. When the transform mirrors, the loops
+// are reversed too, so that the face keeps its outward side.
 void dglFaceScale(dglFace* face, double scale, uint32_t mask);
 void dglFaceTransform(dglFace* face, const double matrix[16], uint32_t mask);
 
-// Curves in the parameters of a surface, by a map of the parameter plane (parameter_map.h).
+// Transforms curves in the parameter plane of a surface by a map of that plane (parameter_map.h).
 void dglPSCurveTransform(dglCurve* curve, const double matrix[16]);
 void dglFaceTransformPSCurves(dglFace* face, const double matrix[16]);
 
-// Datums belong to the structure model, which passes their fields. With bit 0 of `flags` the axes
-// have a length that grows with the model; otherwise they keep theirs.
+// Datums belong to the structure model, which passes their fields. When bit 0 of `flags` is set,
+// the length of the axes grows with the model; otherwise it is unchanged.
 void dglPointScale(double point[3], uint32_t* flags, double scale, uint32_t mask);
 void dglPointTransform(double point[3], uint32_t* flags, const double matrix[16], uint32_t mask);
 void dglDatumAxisScale(double point[3], double axis[3], uint32_t* flags, double scale,

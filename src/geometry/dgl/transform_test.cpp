@@ -75,7 +75,7 @@ TEST(dglTransform, MovesAndScalesEveryKindOfSurface) {
     for (const double* matrix : {kTurn, kTwice, kMirror}) {
       const ExactSurface copy(dglSurfaceCopy(surface.get(), matrix));
       EXPECT_EQ(dglSurfaceIsForward(copy.get()), matrix != kMirror);
-      if (matrix == kTwice) {  // the other way to the same place
+      if (matrix == kTwice) {  // transforms the copy in place, too
         dglSurfaceTransform(copy.get(), kTurn, 0);
         dglSurfaceScale(copy.get(), 3, 0);
       }
@@ -86,7 +86,7 @@ TEST(dglTransform, MovesAndScalesEveryKindOfSurface) {
         if (matrix == kTwice) expected = 3 * moved(expected, kTurn);
         expectNear(at(copy.get(), u, v), expected, 1e-11);
         if (matrix != kMirror) continue;
-        // The outward side stays outside.
+        // The outward side of the mirrored surface is still outside.
         const dmdVector normal = normalAt(surface.get(), u, v);
         expectNear(normalAt(copy.get(), u, v), {normal.x, -normal.y, -normal.z}, 1e-9);
       }
@@ -141,7 +141,7 @@ TEST(dglTransform, MapsParameterPlanes) {
   dglSurfaceMapRangeV(map, twoToFour, down);
   expectNear(moved({0.5, 3, 8}, map), {3, 7, 0}, 1e-14);
   dglMatrixSwapUV(map);
-  dglSurfaceMapRangeU(map, down, unit);  // further steps follow those before
+  dglSurfaceMapRangeU(map, down, unit);  // applied after the previous steps
   expectNear(moved({0.5, 3, 8}, map), {0.5, 3, 0}, 1e-14);
   dglSurfaceMapRangeV(map, empty, unit);
   expectNear(moved({0.5, 3, 8}, map), {0.5, 0, 0}, 1e-14);

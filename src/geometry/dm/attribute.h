@@ -1,48 +1,49 @@
-// Tagged lists: the back references of mesh records. Every vertex lists the primitives that use it.
+// Tagged lists of back references. Every vertex of a mesh lists the primitives that use it.
 //
-// A list is the address of its first link (null when empty) and runs newest first. Visit one kind:
+// A list is a pointer to its first node, or null when it is empty, and functions take the address
+// of this pointer. The newest node comes first. Visit the nodes with one tag:
 //
 //   for (dmAttribute* r = dmAttributeListGet(&vertex->refs, DOT_REF_TRIANGLE); r;
 //        r = dmAttributeListGet(&r->next, DOT_REF_TRIANGLE)) { ... r->value ... }
 //
-// When the loop's body deletes or re-points the record that a node names, the node leaves the list:
-// take the next one before, or start again at the head.
+// When the loop's body deletes the record that a node refers to, or makes it refer to another
+// vertex, the node leaves the list. So get the next node before that, or start again at the head.
 #pragma once
 
 #include <cassert>
 #include <cstdint>
 
-// 24 bytes, as millions of them exist. `link` is the address of the pointer that leads to this
-// node (user addresses have at most 47 bits): a node that is at hand leaves a list of any length
-// at once. So never relink nodes by hand.
+// A node has only 24 bytes, as millions of them exist. `link` is the address of the pointer that
+// leads to this node (user addresses have at most 47 bits), so a node can leave a list of any
+// length at once. Therefore never relink nodes by hand.
 struct dmAttribute {
   dmAttribute* next;
   void* value;
   uint64_t tag : 8;
   uint64_t pooled : 1;  // made by dmAttributeAdd; otherwise part of the record in `value`
-  uint64_t mark : 1;    // at the disposal of that record
+  uint64_t mark : 1;    // for use by the record in `value`
   uint64_t link : 54;
 };
 
-// A new node at the front.
+// Adds a new node at the front.
 dmAttribute* dmAttributeAdd(dmAttribute** list, uint8_t tag, void* value);
 
 // Removes every node with this value, whatever its tag.
 void dmAttributeRemove(dmAttribute** list, const void* value);
 
-// Frees the whole list.
 void dmAttributeFree(dmAttribute** list);
 
-// The first node with the tag, from the given one on; null when there is none.
+// Returns the first node with the tag, beginning at `node`, or null when there is none.
 dmAttribute* dmAttributeGet(dmAttribute* node, uint8_t tag);
 
-// The first node with the tag behind the link.
+// Returns the first node with the tag in the list that begins at `*link`, or null.
 inline dmAttribute* dmAttributeListGet(dmAttribute* const* link, uint8_t tag) {
   return dmAttributeGet(*link, tag);
 }
 
-// For nodes that are part of the record they name: enter at the front, leave. A node is in one list
-// at a time; leaving an unlinked one does nothing.
+// For nodes that are part of the record that they refer to. dmAttributeLink puts a node at the
+// front of a list; a node is in one list at a time. dmAttributeUnlink ignores a node that is in no
+// list.
 inline void dmAttributeLink(dmAttribute** list, dmAttribute* node, uint8_t tag, void* value) {
   assert(!node->link);
   node->next = *list;
@@ -56,7 +57,7 @@ inline void dmAttributeLink(dmAttribute** list, dmAttribute* node, uint8_t tag, 
 inline void dmAttributeUnlink(dmAttribute* node) {
   if (!node->link) return;
   auto* link = reinterpret_cast<dmAttribute**>(static_cast<uint64_t>(node->link));
-  assert(*link == node);  // else somebody has relinked it by hand
+  assert(*link == node);  // fails if nodes were relinked by hand
   *link = node->next;
   if (node->next) node->next->link = node->link;
   node->next = nullptr;

@@ -2,13 +2,13 @@
 
 #include <limits>
 
-// Of the three planes that the ray has to pass, the last one decides (A. Woo, Fast Ray-Box
-// Intersection, 1990).
+// Of the up to three planes that the ray must cross to enter the box, the last one decides (A. Woo,
+// Fast Ray-Box Intersection, 1990).
 int dmRayBoxIntersect(const float box[6], const float origin[3], const float direction[3],
                       float* distance) {
   float leave = std::numeric_limits<float>::max();
   float enter = -1;
-  int enterAxis = -1;  // none while the origin is inside every slab so far
+  int enterAxis = -1;  // -1 while the origin is inside all slabs so far
   for (int k = 0; k < 3; k++) {
     const float o = origin[k];
     const float d = direction[k];

@@ -1,6 +1,6 @@
-// What the entries of record trees refer to, as tables of a file need it.
+// Collects the objects that the entries of record trees refer to, for the tables of a file.
 //
-// `Links` tells how the records hang together:
+// The class `Links` describes how the records are connected:
 //
 //   struct Links {
 //     static const Node* tree(const Record* record);      // its first node
@@ -13,8 +13,8 @@
 
 #include <cstdint>
 
-// Calls collector->add(object) for each entry of the tree, in its order. The collector keeps an object
-// once. Returns 0.
+// Calls collector->add(object) for each entry of the tree, in order. The collector has to drop
+// objects that it has already. Returns 0.
 template <class Links, class Node, class Collector>
 int dmCollectUniqueTree(const Node* tree, Collector* collector) {
   for (const Node* node = tree; node; node = Links::next(node)) {
@@ -25,7 +25,7 @@ int dmCollectUniqueTree(const Node* tree, Collector* collector) {
   return 0;
 }
 
-// The same for the trees of all records of a list.
+// Does the work of dmCollectUniqueTree for the trees of all records in a list.
 template <class Links, class Record, class Collector>
 int dmCollectUnique(Collector* collector, const Record* list) {
   for (const Record* record = list; record; record = Links::next(record)) {
@@ -34,7 +34,8 @@ int dmCollectUnique(Collector* collector, const Record* list) {
   return 0;
 }
 
-// Tells each entry of a chain the index that its object has in the table: `indexOf` takes the object.
+// Stores in each entry of a chain the index that its object has in the table. indexOf(object)
+// returns this index.
 template <class Links, class Entry, class IndexOf>
 void dmRecordListSetIndices(Entry* list, IndexOf indexOf) {
   for (Entry* entry = list; entry; entry = entry->next) {

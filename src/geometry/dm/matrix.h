@@ -4,38 +4,40 @@
 // translation. Angles are radians. An output may be the same array as an input.
 #pragma once
 
-// The fourth column is ignored.
+// Transforms a point. The fourth column of the matrix is ignored.
 inline void dmMatrixTransformPoint(float out[3], const float point[3], const float m[16]) {
   const float x = point[0], y = point[1], z = point[2];
   for (int k = 0; k < 3; k++) out[k] = x * m[k] + y * m[4 + k] + z * m[8 + k] + m[12 + k];
 }
 
-// Without the translation.
+// Transforms a direction, which the translation doesn't affect.
 inline void dmMatrixTransformDirection(float out[3], const float vector[3], const float m[16]) {
   const float x = vector[0], y = vector[1], z = vector[2];
   for (int k = 0; k < 3; k++) out[k] = x * m[k] + y * m[4 + k] + z * m[8 + k];
 }
 
-void dmMatrixMultiply(float out[16], const float a[16], const float b[16]);  // a first, then b
+void dmMatrixMultiply(float out[16], const float a[16], const float b[16]);  // applies a, then b
 
-// What is applied after the transform.
+// Each of these functions adds a step after the transform.
 void dmMatrixRotateX(float matrix[16], float angle);
 void dmMatrixRotateY(float matrix[16], float angle);
 void dmMatrixRotateZ(float matrix[16], float angle);
 void dmMatrixScale(float matrix[16], const float scale[3]);
 void dmMatrixTranslate(float matrix[16], const float translation[3]);
 
-// The nearest rotation of a matrix that is almost one already. The 4x4 forms leave the translation
-// and the fourth column as they are.
+// Replaces a matrix that is almost a rotation by the nearest rotation. The 4x4 versions leave the
+// translation and the fourth column unchanged.
 void dmMatrix3Orthonormalise(float matrix[9]);
 void dmMatrixOrthonormalise(float out[16], const float matrix[16]);
 
-// Keeps the lengths of the rows. 0 when one of them is 0; nothing is written then.
+// Like dmMatrixOrthonormalise, but keeps the lengths of the rows. Returns 1, or 0 with `out`
+// unchanged when a row has length 0.
 int dmMatrixOrthonormaliseScaled(float out[16], const float matrix[16]);
 
-// Of an affine transform; returns 0. One without an inverse gives infinite elements.
+// Inverts an affine transform. Always returns 0; a matrix without an inverse gives infinite
+// elements.
 int dmMatrixInvert(float out[16], const float matrix[16]);
 
-// As dmdMatrixDecompose (geometry/dmd/matrix.h).
+// Splits a transform like dmdMatrixDecompose (geometry/dmd/matrix.h).
 int dmMatrixDecompose(float translation[3], float rotation[4], float scale[3],
                       const float matrix[16]);

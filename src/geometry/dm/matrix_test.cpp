@@ -75,7 +75,7 @@ TEST(dmQuaternion, RoundingIsNoRotation) {
   EXPECT_EQ(axis[0], 1);
 }
 
-// Two of the three then turn about the same axis.
+// In gimbal lock, two of the three rotations have the same axis.
 TEST(dmQuaternion, AtGimbalLockZTakesTheTurn) {
   const struct {
     const char* axes;

@@ -9,11 +9,11 @@
 
 namespace {
 
-// The squared sine from which two of the angles are one. The cosine is 3e-4 there, and matrices
-// rounded to floats would leave an error of 2e-4 in each of the two.
+// Squared sine of the middle angle above which the other two angles count as one. The cosine is
+// 3e-4 there, and matrices rounded to floats would give an error of 2e-4 in each of the two.
 constexpr double kGimbal = 0.9999999;
 
-// Angles of M = R(first) R(second) R(third).
+// The order of the rotations: M = R(first) R(second) R(third).
 struct EulerOrder {
   int first;
   int second;
@@ -28,7 +28,7 @@ void matrixToEuler(double angles[3], const double m[16], const EulerOrder& order
     angles[b] = std::atan2(sine, std::sqrt(1 - sine * sine));
     angles[a] = std::atan2(at(b, c), at(c, c));
     angles[c] = std::atan2(at(a, b), at(a, a));
-  } else {  // the other two turn about one axis: z takes it all
+  } else {  // the other two rotate about one axis, so z gets the whole angle
     angles[b] = sine < 0 ? -std::numbers::pi / 2 : std::numbers::pi / 2;
     angles[a] = angles[c] = 0;
     angles[2] = a == 2 ? std::atan2(-at(c, b), at(b, b)) : std::atan2(-at(b, a), at(b, b));

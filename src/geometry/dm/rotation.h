@@ -1,18 +1,20 @@
-// Rotations that the single and the double-precision library share, for either number type.
+// Rotations for the libraries of single and of double precision, with templates for the number
+// type.
 #pragma once
 
 #include <algorithm>
 #include <cmath>
 #include <limits>
 
-// What rounding leaves of 0 in products of unit vectors.
+// Largest rounding error in a product of unit vectors that should be 0.
 template <class T>
 constexpr T dmRotationRounding = 4 * std::numeric_limits<T>::epsilon();
 
-// The quaternion (x, y, z, w) with w >= 0 of the rotation rows of a 4x4 matrix.
+// Computes the quaternion (x, y, z, w), with w >= 0, from the rotation part of a 4x4 matrix.
 //
-// With a positive trace w is above 1/2. Otherwise the largest diagonal element belongs to the
-// largest of x, y and z, so nothing small divides (K. Shoemake, Polar Matrix Decomposition, 1994).
+// With a positive trace, w is above 1/2. Otherwise the largest diagonal element belongs to the
+// largest of x, y and z. So the divisor is never small (K. Shoemake, Polar Matrix Decomposition,
+// 1994).
 template <class T>
 void dmRotationToQuaternion(T q[4], const T m[16]) {
   const auto at = [m](int row, int column) { return m[4 * row + column]; };
@@ -41,7 +43,7 @@ void dmRotationToQuaternion(T q[4], const T m[16]) {
   }
 }
 
-// a times b; all four negated when w comes out negative.
+// Multiplies the quaternions a and b, and negates the result when its w is negative.
 template <class T>
 void dmRotationProduct(T out[4], const T a[4], const T b[4]) {
   const T q[4] = {a[3] * b[0] + a[0] * b[3] + a[1] * b[2] - a[2] * b[1],
@@ -58,9 +60,10 @@ void dmRotationInverse(T out[4], const T q[4]) {
   out[3] = q[3] / square;
 }
 
-// M (MᵀM)^(-1/2), the orthogonal factor of a 3x3 matrix that is almost orthonormal, by the binomial
-// series of (1 + E)^(-1/2) with E = MᵀM - 1 (Å. Björck and C. Bowie, An Iterative Algorithm for
-// Computing the Best Estimate of an Orthogonal Matrix, 1971). Nine terms leave less than |E|^10.
+// Replaces a 3x3 matrix M that is almost orthonormal by its orthogonal factor M (MᵀM)^(-1/2). This
+// uses the binomial series of (1 + E)^(-1/2) with E = MᵀM - 1 (Å. Björck and C. Bowie, An Iterative
+// Algorithm for Computing the Best Estimate of an Orthogonal Matrix, 1971). Nine terms leave an
+// error below |E|^10.
 template <class T>
 void dmRotationOrthonormalise(T matrix[9]) {
   constexpr T kSeries[] = {T(-1.0 / 2),      T(3.0 / 8),        T(-5.0 / 16),
@@ -91,14 +94,15 @@ void dmRotationOrthonormalise(T matrix[9]) {
   multiply(matrix, matrix, root);
 }
 
-// Translation, rotation (a quaternion) and scale of a 4x4 matrix; each may be null. A mirror gives
-// a negative third scale. False, with the rotation and scale of the identity, when the matrix isn't
-// rotation and scale.
+// Splits a 4x4 matrix into translation, rotation (a quaternion) and scale; each output may be null.
+// A mirroring matrix gives a negative third scale. False when the matrix contains anything else;
+// rotation and scale are then those of the identity.
 template <class T>
 bool dmRotationDecompose(T translation[3], T rotation[4], T scale[3], const T matrix[16]) {
   constexpr T kTiny = dmRotationRounding<T>;
-  // Of the third row against the cross product, squared: 6 degrees. Beyond that a shear would get
-  // lost, below it a rotation with few digits would be refused.
+  // Largest squared difference between the third row and the cross product of the other two: 6
+  // degrees. A larger limit would lose a shear; a smaller one would refuse a rotation that is given
+  // with few digits.
   constexpr T kLargestError = T(0.01);
   if (translation) std::copy_n(matrix + 12, 3, translation);
   if (!rotation && !scale) return true;

@@ -11,7 +11,7 @@ static_assert(dpgPoolWords<dmSkipListNode>() == 18);
 
 namespace {
 
-constexpr int32_t kDrawsInAWord = 15;  // two bits each, and rand() has 31
+constexpr int32_t kDrawsInAWord = 15;  // each draw takes two bits, and rand() has 31
 
 struct {
   uint32_t itemWords = 0;
@@ -21,7 +21,7 @@ struct {
   dmSkipListNode head = {};
 } list;
 
-// The last node before `key` on each level in use.
+// Finds the last node before `key` on each level in use.
 void findBefore(float key, dmSkipListNode* before[DM_SKIP_LIST_LEVELS]) {
   dmSkipListNode* node = &list.head;
   for (int32_t level = list.top; level >= 0; level--) {
@@ -77,7 +77,7 @@ void dmSkipListFree() {
 }
 
 dmSkipListItem* dmSkipListItemCreate() {
-  assert(list.itemWords);  // dmSkipListInit comes first
+  assert(list.itemWords);  // call dmSkipListInit first
   return static_cast<dmSkipListItem*>(dpgPoolAlloc(list.itemWords, false));
 }
 

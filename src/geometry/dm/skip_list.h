@@ -7,8 +7,8 @@
 //   while (dmSkipListNode* cheapest = dmSkipListFirst()) { ... cheapest->bucket ... }
 //   dmSkipListFree();
 //
-// To change a key, remove the item and insert it again. Records with equal keys share a node; a key
-// that is no number counts as infinite.
+// To change a key, remove the item and insert it again. Records with equal keys share a node. A NaN
+// key counts as infinite.
 #pragma once
 
 #include <cstddef>
@@ -24,24 +24,25 @@ struct dmSkipListNode {
   dmSkipListItem* bucket;                     // never null
 };
 
-// Head of the caller's record.
+// Has to be the first member of the caller's record.
 struct dmSkipListItem {
   dmSkipListNode* node;
-  dmSkipListItem* next;  // with the same key
+  dmSkipListItem* next;  // next item with the same key
 };
 
-// `itemSize` is the size of the caller's record. Earlier contents are forgotten, not freed.
+// Begins an empty list for records of `itemSize` bytes. Items of an earlier list aren't freed.
 void dmSkipListInit(size_t itemSize);
 void dmSkipListFree();  // frees every item that is still in the list
 
 dmSkipListItem* dmSkipListItemCreate();           // pooled; fields not set
 void dmSkipListItemDelete(dmSkipListItem* item);  // after dmSkipListRemove; null is ignored
 
-// The item that was first with this key before, null when the key is new.
+// Inserts an item. Returns the item that was first with this key before, or null when the key is
+// new.
 dmSkipListItem* dmSkipListInsert(dmSkipListItem* item, float key);
 void dmSkipListRemove(dmSkipListItem* item);  // the item itself stays the caller's
 
 dmSkipListNode* dmSkipListFirst();  // null when the list is empty
 
-// 0 to 15, each level a quarter as likely as the one below.
+// Returns a random level from 0 to 15. Each level is a quarter as likely as the one below.
 int32_t dmSkipListRandomLevel();

@@ -23,7 +23,7 @@ Candidate* create(int32_t id) {
   return candidate;
 }
 
-// Against a sorted map, through inserts, changes of key and removals of the cheapest.
+// Compares the list with a sorted map while items are added, moved and removed.
 TEST(dmSkipList, KeepsTheOrderOfASortedMap) {
   const uint32_t nodes = dpgPoolLiveCount(dpgPoolWords<dmSkipListNode>());
   const uint32_t items = dpgPoolLiveCount(dpgPoolWords<Candidate>());
@@ -38,7 +38,7 @@ TEST(dmSkipList, KeepsTheOrderOfASortedMap) {
               bucket.empty() ? nullptr : &bucket.back()->item);
     bucket.push_back(candidate);
 
-    if (generator() % 3 == 0) {  // from anywhere in a bucket
+    if (generator() % 3 == 0) {  // removes any item of a bucket
       auto some = expected.lower_bound(static_cast<float>(generator() % 20));
       if (some == expected.end()) continue;
       const size_t at = generator() % some->second.size();

@@ -55,7 +55,7 @@ void dmdMatrixScaleAxes(double matrix[16], const double factors[3]) {
 
 int dmdMatrixInvert(double out[16], const double m[16]) {
   const auto at = [m](int row, int column) { return m[4 * row + column]; };
-  // Cofactor of an element: the indices run cyclically, so its sign is right already.
+  // Cofactor of an element. The indices run cyclically, so it already has the right sign.
   const auto cofactor = [&](int row, int column) {
     const int r1 = (row + 1) % 3, r2 = (row + 2) % 3;
     const int c1 = (column + 1) % 3, c2 = (column + 2) % 3;

@@ -12,33 +12,34 @@ bool dmdMatrixIsIdentity(const double matrix[16]);  // exactly
 
 void dmdMatrixTransformPoint(double out[3], const double point[3], const double matrix[16]);
 
-// Without the translation.
+// Transforms a direction, which the translation doesn't affect.
 void dmdMatrixTransformDirection(double out[3], const double vector[3], const double matrix[16]);
 
-void dmdMatrixMultiply(double out[16], const double a[16], const double b[16]);  // a, then b
+// Applies a, then b.
+void dmdMatrixMultiply(double out[16], const double a[16], const double b[16]);
 
-// The transform followed by a scaling about the origin.
+// Add a scaling about the origin after the transform.
 void dmdMatrixScale(double matrix[16], double factor);
 void dmdMatrixScaleAxes(double matrix[16], const double factors[3]);
 
-// 1, or 0 for a singular matrix; `out` isn't written then.
+// Returns 1, or 0 with `out` unchanged for a singular matrix.
 int dmdMatrixInvert(double out[16], const double matrix[16]);
 
-// All sixteen elements count: projections too.
+// These functions use all sixteen elements, so they also work for projections.
 int dmdMatrixInvertGeneral(double out[16], const double matrix[16]);
 void dmdMatrixMultiplyGeneral(double out[16], const double a[16], const double b[16]);
 
-// Translation, rotation as a quaternion (x, y, z, w) and scale along the axes; each may be null. A
-// mirror gives a negative third scale. 0 when the matrix isn't rotation and scale: rotation and
-// scale are then those of the identity.
+// Splits a transform into translation, rotation as a quaternion (x, y, z, w) and scale along the
+// axes; each output may be null. A mirroring matrix gives a negative third scale. Returns 1, or 0
+// when the matrix contains anything else; rotation and scale are then those of the identity.
 int dmdMatrixDecompose(double translation[3], double rotation[4], double scale[3],
                        const double matrix[16]);
 
-// Whether the transform turns right hands into left ones.
+// Whether the transform turns a right-handed frame into a left-handed one.
 bool dmdMatrixIsMirror(const double matrix[16]);
 
-// The nearest rotation of a matrix that is almost one already. The 4x4 form leaves the translation
-// and the fourth column as they are.
+// Replaces a matrix that is almost a rotation by the nearest rotation. The 4x4 version leaves the
+// translation and the fourth column unchanged.
 void dmdMatrix3Orthonormalise(double matrix[9]);
 void dmdMatrixOrthonormalise(double out[16], const double matrix[16]);
 

@@ -21,8 +21,8 @@ void dmdQuaternionFromAxisAngle(double out[4], const double axis[3], double angl
   out[3] = sign * std::cos(angle / 2);
 }
 
-// The point gets the scalar part 1: it commutes with the quaternion, and comes out as 1 again, so
-// the sign rule of the products can't turn the point over.
+// The point is extended by the scalar part 1, which is still 1 in the result. So the rule that
+// negates products with a negative w can't reverse the point.
 void dmdQuaternionRotatePoint(double out[3], const double point[3], const double quaternion[4]) {
   const double extended[4] = {point[0], point[1], point[2], 1};
   double inverse[4];
@@ -35,7 +35,8 @@ void dmdQuaternionRotatePoint(double out[3], const double point[3], const double
 
 void dmdQuaternionFromVector(double out[4], const double axis[3], double angle) {
   const double length = std::hypot(axis[0], axis[1], axis[2]);
-  const bool turns = length >= dmRotationRounding<double>;  // else it is a difference that was 0
+  // A shorter axis is only a rounding error.
+  const bool turns = length >= dmRotationRounding<double>;
   const double unit[3] = {axis[0] / length, axis[1] / length, axis[2] / length};
   const double none[3] = {};
   dmdQuaternionFromAxisAngle(out, turns ? unit : none, turns ? angle : 0);

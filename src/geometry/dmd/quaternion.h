@@ -5,6 +5,6 @@ void dmdQuaternionInverse(double out[4], const double quaternion[4]);
 void dmdQuaternionMultiply(double out[4], const double a[4], const double b[4]);
 
 void dmdQuaternionFromAxisAngle(double out[4], const double axis[3], double angle);  // unit axis
-// An axis of any length; without length there is no rotation.
+// `axis` may have any length. An axis without length gives no rotation.
 void dmdQuaternionFromVector(double out[4], const double axis[3], double angle);
 void dmdQuaternionRotatePoint(double out[3], const double point[3], const double quaternion[4]);

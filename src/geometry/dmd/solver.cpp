@@ -11,8 +11,8 @@
 namespace {
 
 // Gaussian elimination with partial pivoting (G. Golub and C. Van Loan, Matrix Computations, 1983)
-// is the same for both layouts. They say where an element lies and how far a column reaches.
-// Multipliers are stored negated, so that solving only adds.
+// for two layouts of a matrix. Dense and Band say where an element is stored and how far a column
+// reaches. Multipliers are stored negated, so that solving only adds.
 template <class Column>
 struct Dense {
   const Column* matrix;
@@ -21,7 +21,7 @@ struct Dense {
   Column at(int32_t row, int32_t column) const { return matrix[column] + row; }
   int32_t below(int32_t k) const { return n - 1 - k; }  // rows under the diagonal
   int32_t above(int32_t k) const { return k; }
-  int32_t columnsWith(int32_t) const { return n; }  // end of the columns that hold this row
+  int32_t columnsWith(int32_t) const { return n; }  // end of the columns that contain this row
 };
 
 template <class Column>
@@ -37,12 +37,12 @@ struct Band {
   int32_t columnsWith(int32_t row) const { return std::min(n, row + mu + 1); }
 };
 
-// False for a singular system.
+// Factors the matrix. False for a singular system.
 template <class Layout>
 bool factor(const Layout& layout, int32_t* pivots) {
   const int32_t n = layout.n;
   assert(n > 0);
-  int32_t end = 0;  // of the columns that the elimination reaches
+  int32_t end = 0;  // end of the columns that the elimination reaches
   for (int32_t k = 0; k < n - 1; k++) {
     double* diagonal = layout.at(k, k);
     const int32_t below = layout.below(k);
@@ -143,7 +143,7 @@ void dglBandLUSolveTransposed(const double* const* matrix, int32_t n, int32_t ml
   solveTransposed(Band<const double*>{matrix, n, ml, mu}, pivots, b);
 }
 
-// A = transpose(R) * R, with R in the upper triangle.
+// Factors A = transpose(R) * R, with R in the upper triangle.
 int dglCholeskyFactor(double** matrix, int32_t n) {
   for (int32_t j = 0; j < n; j++) {
     double* column = matrix[j];

@@ -1,12 +1,12 @@
 // Direct solvers for the kernel's small linear systems: dense, banded and symmetric.
 //
-// A matrix is an array of columns: element (row i, column j) is matrix[j][i]. Factoring works in
-// place and answers 0, or -1 for a singular system, whose matrix is then of no more use. The
-// right-hand side `b` becomes the solution. Pivots are row numbers counted from 1.
+// A matrix is an array of columns: element (row i, column j) is matrix[j][i]. Factoring overwrites
+// the matrix and returns 0, or -1 for a singular system. Solving replaces the right-hand side `b`
+// by the solution. Pivots are row numbers counted from 1.
 //
-// A band matrix with `ml` diagonals below and `mu` above the main one has columns of
-// 2 * ml + mu + 1 doubles: element (i, j) lies at matrix[j][ml + mu + i - j]. The first `ml` rows
-// belong to the factoring.
+// A band matrix with `ml` diagonals below and `mu` above the main one has columns of 2 * ml + mu +
+// 1 doubles: element (i, j) is matrix[j][ml + mu + i - j]. The first `ml` numbers of each column
+// are working space for factoring.
 #pragma once
 
 #include <cstdint>

@@ -28,7 +28,7 @@ inline void cross(double out[3], const double a[3], const double b[3]) {
 
 inline double length(const double v[3]) { return std::sqrt(dot(v, v)); }
 
-// False for a vector of length 0, which stays as it is.
+// Scales a vector to length 1. False for a vector of length 0, which is unchanged.
 inline bool normalise(double v[3]) {
   const double size = length(v);
   if (!(size > 0)) return false;

@@ -1,4 +1,4 @@
-// Vectors with operators, for the insides of functions. Interfaces pass plain double[3].
+// Vectors with operators, for use inside functions. Interfaces pass plain double[3].
 #pragma once
 
 #include <algorithm>
@@ -37,13 +37,13 @@ inline dmdVector cross(const dmdVector& a, const dmdVector& b) {
 inline double squaredLength(const dmdVector& a) { return dot(a, a); }
 inline double length(const dmdVector& a) { return std::sqrt(dot(a, a)); }
 
-// A vector of length 0 stays.
+// Returns the vector scaled to length 1, or `a` itself when its length is 0.
 inline dmdVector unit(const dmdVector& a) {
   const double size = length(a);
   return size > 0 ? 1 / size * a : a;
 }
 
-// Of two vectors of length 1, in radians.
+// Returns the angle in radians between two vectors of length 1.
 inline double angleBetween(const dmdVector& a, const dmdVector& b) {
   return std::acos(std::clamp(dot(a, b), -1.0, 1.0));
 }

@@ -1,4 +1,4 @@
-// Inside the library: how an arc is cut into quadratic segments.
+// Inside the library: divides an arc into quadratic segments.
 #pragma once
 
 #include <algorithm>
@@ -6,9 +6,9 @@
 #include <numbers>
 
 struct dnrbArc {
-  double endAngle;   // of the turn after the start
-  int32_t segments;  // of a quarter turn at most
-  double halfAngle;  // of one segment
+  double endAngle;   // plus a whole turn when it is below the start
+  int32_t segments;  // each is at most a quarter turn
+  double halfAngle;  // half the angle of one segment
 
   dnrbArc(double startAngle, double end) {
     constexpr double kPi = std::numbers::pi;

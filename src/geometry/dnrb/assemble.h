@@ -1,7 +1,7 @@
-// Inside the library: records out of finished parts.
+// Inside the library: assembles curves and surfaces from finished parts.
 //
-// They take the parts over and compute closure and shape. When a part is null the others are freed
-// and the result is null.
+// The functions take ownership of the parts and compute closure and shape. When a part is null, the
+// others are freed and the result is null.
 #pragma once
 
 #include <cstdint>

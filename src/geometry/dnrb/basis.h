@@ -1,15 +1,16 @@
-// B-spline basis functions: the weights of the `order` control points that count at a parameter.
+// B-spline basis functions: the weights of the `order` control points that influence a parameter.
 #pragma once
 
 #include <cstdint>
 
 struct dnrbKnotVector;
 
-// `span` is that of `u` (dnrbKnotVectorFindSpan). values[j] belongs to control point
-// span - degree + j.
+// Computes the basis functions at `u`, whose `span` comes from dnrbKnotVectorFindSpan. values[j]
+// belongs to control point span - degree + j.
 void dnrbBasisFunctions(const dnrbKnotVector* vector, double u, int32_t span, double* values);
 
-// values[k][j] is the k-th derivative, zero above the degree. Only the first `order` numbers of
-// rows 0 to `count` are written. Returns the degree.
+// Computes the derivatives of the basis functions up to the order `count`. values[k][j] is the k-th
+// derivative, and zero when k is above the degree. Only the first degree + 1 numbers of each row
+// are written. Returns the degree.
 int32_t dnrbBasisFunctionDerivatives(const dnrbKnotVector* vector, double u, int32_t span,
                                      int32_t count, double (*values)[50]);

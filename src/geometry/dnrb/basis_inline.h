@@ -1,7 +1,7 @@
 // Inside the library: basis functions for hot loops.
 //
-// dnrbWithDegree calls its work with the degree as a constant for the common ones, so that the
-// compiler unrolls every loop over it, and as a plain number for the rest.
+// dnrbWithDegree calls `work` with the degree. A common degree is passed as a compile-time
+// constant, so that the compiler unrolls every loop over it, and any other as a plain number.
 #pragma once
 
 #include <cassert>
@@ -24,20 +24,21 @@ inline void dnrbWithDegree(const dnrbKnotVector* vector, const Work& work) {
   }
 }
 
-// Basis functions for a degree: the length of local tables.
+// Length of local tables with one entry for each basis function of a degree.
 template <class Degree>
 constexpr int32_t dnrbTableSize = DNRB_MAX_ORDER;
 template <int32_t degree>
 constexpr int32_t dnrbTableSize<std::integral_constant<int32_t, degree>> = degree + 1;
 
-// Most intervals have all their neighbouring knots at their ends: a Bezier curve, whose functions
-// need no divisions.
+// Whether all neighbouring knots of an interval are equal to its ends, as is mostly the case. The
+// curve is a Bezier curve there, whose basis functions need no divisions.
 template <class Degree>
 inline bool dnrbIsBezier(Degree degree, const double* knots) {
   return knots[1 - degree] == knots[0] && knots[degree] == knots[1];
 }
 
-// The triangle of C. de Boor and M. Cox (1972). `knots` points at the first knot of u's interval.
+// Computes the basis functions by the triangular scheme of C. de Boor and M. Cox (1972). `knots`
+// points to the first knot of u's interval.
 template <class Degree>
 inline void dnrbBasis(Degree degree, const double* knots, double u, double* values) {
   values[0] = 1;
@@ -69,8 +70,9 @@ inline void dnrbBasis(Degree degree, const double* knots, double u, double* valu
   }
 }
 
-// With the first derivatives. That of degree j is j times the difference of two functions of degree
-// j - 1, each divided by the length it spans: what the last step of the triangle has anyway.
+// Computes the basis functions and their first derivatives. The derivative for degree j is j times
+// the difference of two functions of degree j - 1, each divided by the length that it spans. The
+// last step of the triangular scheme computes these quotients anyway.
 template <class Degree>
 inline void dnrbBasisAndSlopes(Degree degree, const double* knots, double u, double* values,
                                double* slopes) {
@@ -91,8 +93,8 @@ inline void dnrbBasisAndSlopes(Degree degree, const double* knots, double u, dou
   slopes[degree] = degree * previous;
 }
 
-// values[k][j]: the k-th derivative for k up to `count`, which is no more than the degree. They
-// grow out of the functions of degree `degree - k` in k steps.
+// Computes values[k][j], the k-th derivative of function j, for k up to `count`, which must not
+// exceed the degree. It is built in k steps from the functions of degree `degree - k`.
 template <class Degree, int32_t size>
 inline void dnrbBasisDerivatives(Degree degree, const double* knots, double u, int32_t count,
                                  double (*values)[size]) {
@@ -112,7 +114,7 @@ inline void dnrbBasisDerivatives(Degree degree, const double* knots, double u, i
   }
 }
 
-// The nearest parameter of a clamped vector; its start for what is no number.
+// Returns `u`, limited to the range of a clamped vector, or the start of the range for NaN.
 inline double dnrbLimit(const dnrbKnotVector* vector, double u) {
   const double first = vector->knots[0], last = vector->knots[vector->knotCount - 1];
   return u > first ? (u < last ? u : last) : first;

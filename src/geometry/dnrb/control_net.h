@@ -1,6 +1,6 @@
-// Control nets of NURB surfaces: rows along u of columns along v.
+// Control nets of NURB surfaces, with one row for each index in u.
 //
-// Points, frames and results as in control_polygon.h.
+// Points, frames and return values are as in control_polygon.h.
 #pragma once
 
 #include <cstdint>

@@ -14,8 +14,9 @@
 
 namespace {
 
-// Where a Catmull-Rom curve comes from before its first point `a`: towards the mirror image of the
-// third point in the plane halfway between the first two, one unit away.
+// Returns an imaginary point before the first point `a`, which determines the direction of a
+// Catmull-Rom curve at `a`. It is one unit away, towards the mirror image of the third point in the
+// plane halfway between the first two.
 dmdVector phantom(const dmdVector& a, const dmdVector& b, const dmdVector& c) {
   const double distance = length(b - a);
   if (distance == 0) return a;
@@ -62,8 +63,8 @@ dnrbControlPolygon* dnrbControlPolygonFromWeightedPoints(int32_t count, const do
   return polygon;
 }
 
-// The middle point of a segment lies where the tangents at its ends meet. Its distance is
-// radius / weight, so its homogeneous coordinates are those of the circle.
+// The middle point of a segment is where the tangents at its ends meet. Its distance from the
+// centre is radius / weight, so its homogeneous coordinates lie on the circle.
 dnrbControlPolygon* dnrbControlPolygonCreateArc(double radius, double startAngle, double endAngle) {
   const dnrbArc arc(startAngle, endAngle);
   const int32_t last = 2 * arc.segments;

@@ -1,8 +1,8 @@
 // Control polygons of NURB curves.
 //
 // Points are homogeneous, (w * x, w * y, w * z, w). Transforms move the point in space and keep its
-// weight; they happen in place, so a curve made of the polygon must forget its samples
-// (dnrbCurveForgetSamples in curve.h).
+// weight. They change the polygon in place, so call dnrbCurveForgetSamples (curve.h) for a curve
+// that owns the polygon.
 //
 // A frame (origin, x, y, z) maps the local point (a, b, c) to origin + a * x + b * y + c * z. Its
 // axes may have any length and angle.
@@ -22,26 +22,27 @@ dnrbControlPolygon* dnrbControlPolygonCopy(const dnrbControlPolygon* polygon);  
 void dnrbControlPolygonDelete(dnrbControlPolygon* polygon);                     // null is ignored
 int dnrbControlPolygonCheck(const dnrbControlPolygon* polygon);  // 0, or -1 without points
 
-// Whether any weight is other than 1.
+// Whether any weight differs from 1.
 bool dnrbControlPolygonIsRational(int32_t count, const double (*points)[4]);
 
-// From (x, y, z, w) with plain coordinates.
+// Creates a polygon from points (x, y, z, w), whose coordinates aren't multiplied by the weight.
 dnrbControlPolygon* dnrbControlPolygonFromWeightedPoints(int32_t count, const double (*points)[4]);
 
-// Counter-clockwise from `startAngle`; an end that is smaller lies in the next turn. At most a full
-// circle, in one to four segments of three points.
+// Creates an arc that runs counter-clockwise from `startAngle`, in one to four segments of three
+// points. An end angle below the start lies in the next turn. The arc is at most a full circle.
 dnrbControlPolygon* dnrbControlPolygonCreateArc(double radius, double startAngle, double endAngle);
 dnrbControlPolygon* dnrbControlPolygonCreateArcInFrame(const double centre[3],
                                                        const double xDirection[3],
                                                        const double yDirection[3], double radius,
                                                        double startAngle, double endAngle);
 
-// Cubic Bezier segments through at least three points (E. Catmull and R. Rom, A Class of Local
-// Interpolating Splines, 1974).
+// Creates cubic Bezier segments through at least three points (E. Catmull and R. Rom, A Class of
+// Local Interpolating Splines, 1974).
 dnrbControlPolygon* dnrbControlPolygonFromCatmullRom(const dnrbKnotVector* vector, int32_t count,
                                                      const double (*points)[3]);
 
-// The polygon whose curve passes through point k at parameters[k]. Null when there is none.
+// Returns the polygon whose curve passes through point k at parameters[k], or null when there is
+// none.
 dnrbControlPolygon* dnrbControlPolygonInterpolate(const dnrbKnotVector* vector, int32_t count,
                                                   const double (*points)[3],
                                                   const double* parameters);
@@ -49,7 +50,8 @@ dnrbControlPolygon* dnrbControlPolygonInterpolate(const dnrbKnotVector* vector, 
 void dnrbControlPolygonTransformFromLocal(dnrbControlPolygon* polygon, const double origin[3],
                                           const double x[3], const double y[3], const double z[3]);
 
-// These answer 0, or -1 with a report when the frame to leave is flat; nothing moves then.
+// The functions that leave a frame return 0, or -1 after they have reported that its axes lie in
+// one plane; nothing changes then.
 int dnrbControlPolygonTransformToLocal(dnrbControlPolygon* polygon, const double origin[3],
                                        const double x[3], const double y[3], const double z[3]);
 int dnrbControlPolygonTransform(dnrbControlPolygon* polygon, const double targetOrigin[3],

@@ -89,7 +89,7 @@ dnrbCurve* dnrbCurveClamp(dnrbCurve* curve) {
     return nullptr;
   }
 
-  // Weights that don't count must not turn up in transforms and joins either.
+  // Weights that are ignored must not appear in transforms and joins either.
   if (!curve->rational) {
     for (int32_t i = 0; i < polygon->controlPointCount; i++) polygon->controlPoints[i][3] = 1;
   }
@@ -101,7 +101,7 @@ dnrbCurve* dnrbCurveClamp(dnrbCurve* curve) {
   const auto order = static_cast<int32_t>(vector->order);
   dnrbCurve* segment = dnrbCurveCreateSegment(curve, vector->knots[order - 1],
                                               vector->knots[vector->knotCount - order]);
-  // Without a domain there is no curve that anybody could evaluate.
+  // Without a parameter range, nobody could evaluate the curve.
   if (!segment) dpgError(8003, 1, "Failed to clamp nurb curve\n");
   dnrbCurveDelete(curve);
   return segment;

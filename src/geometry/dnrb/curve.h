@@ -1,8 +1,8 @@
 // NURB curves: knots and control points.
 //
 // Always: knotCount = controlPointCount + order. Curves of this library are clamped
-// (knot_vector.h): they start and end at their first and last control points. Plain records with
-// one owner each.
+// (knot_vector.h): they start and end at their first and last control points. Every curve has one
+// owner; there is no reference count.
 //
 // Constructors: curve_create.h. Points and tangents: curve_eval.h. Changes: curve_edit.h.
 #pragma once
@@ -20,32 +20,35 @@ struct dnrbCurve {
   dnrbKnotVector* knotVector;
   dnrbControlPolygon* polygon;
   dnrbCurveSampleTable* samples;  // made by the first search for a point; never copied
-  uint8_t rational;               // 0: weights don't count, (w * x, w * y, w * z) is the point
+  uint8_t rational;               // 0: weights are ignored, and points are (x, y, z)
   uint8_t closure;                // DNRB_OPEN, ...
 };
 
-// Copies what is given; without `knots` or `controlPoints` the caller fills the record. With both,
-// go on with the pointer that comes back: it is null, after a report, for knots that make no curve.
+// Creates a curve with copies of the given arrays. Without `knots` or `controlPoints`, the caller
+// fills the record afterwards. With both, the curve is clamped. Returns null after it has reported
+// that the arguments don't define a curve.
 dnrbCurve* dnrbCurveCreate(uint32_t order, int32_t knotCount, const double* knots,
                            int32_t controlPointCount, const double (*controlPoints)[4],
                            uint8_t rational, uint8_t closure);
 dnrbCurve* dnrbCurveCopy(const dnrbCurve* curve);  // null for null
 void dnrbCurveDelete(dnrbCurve* curve);            // null is ignored
-int dnrbCurveCheck(const dnrbCurve* curve);        // 0, or -1 for a record that isn't complete
+int dnrbCurveCheck(const dnrbCurve* curve);        // 0, or -1 for an incomplete record
 
-// Takes the curve over: the same one with its knots put right, its clamped copy, or null after a
-// report.
+// Takes ownership of `curve` and returns a clamped one: either `curve` itself with its knots
+// repaired, or a clamped copy. Returns null after it has reported an error.
 dnrbCurve* dnrbCurveClamp(dnrbCurve* curve);
 
-// The usual factor, a share of the curve's size: ends that were rounded to floats still meet, and
-// gaps that are meant stay open.
+// The usual factor for dnrbCurveSetClosure: ends that were rounded to floats still meet, and
+// intended gaps stay open.
 constexpr double DNRB_CLOSURE_FACTOR = 1e-5;
+// Marks the curve as closed when its ends are nearer to each other than `factor` times its size.
 void dnrbCurveSetClosure(dnrbCurve* curve, double factor);
 
-// To be called after every change of knots or control points in place.
+// Call this after every change of knots or control points in place.
 void dnrbCurveForgetSamples(dnrbCurve* curve);
 
-// The knots where the curve may have a corner, its two ends among them, in an array for free().
+// Returns the knots at which the curve may have a corner, including its two ends. The caller
+// releases the array with free().
 void dnrbCurveGetBreakpoints(const dnrbCurve* curve, uint32_t* count, double** values);
 
 void dnrbCurveGetKnotRange(const dnrbCurve* curve, double range[2]);

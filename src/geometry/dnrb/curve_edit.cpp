@@ -11,17 +11,17 @@
 
 namespace {
 
-// Knots and control points for `count` more of both.
+// Inserts `count` knots: writes the knots and control points of the refined curve.
 void refineInto(const dnrbCurve* curve, int32_t count, const double* values, double* knots,
                 double* points) {
   dnrbRefine(curve->knotVector, curve->polygon->controlPoints[0], 4, count, values, knots, points);
 }
 
-// One degree more, by the mean of degree + 1 refined curves (H. Prautzsch, Degree elevation of
-// B-spline curves, 1984). Only means are taken, so no rounding error grows.
+// Returns the curve with one degree more, as the mean of degree + 1 refined curves (H. Prautzsch,
+// Degree elevation of B-spline curves, 1984). Only means are taken, so rounding errors don't grow.
 //
-// The new knot vector has every knot once more. Leaving out every (degree + 1)-th knot of it, from
-// a different start each time, gives the knots of the refined curves.
+// In the new knot vector, every distinct knot occurs once more. Leaving out every (degree + 1)-th
+// knot of it, from a different start each time, gives the knots of the refined curves.
 dnrbCurve* elevateOnce(const dnrbCurve* curve) {
   const dnrbKnotVector* old = curve->knotVector;
   const auto order = static_cast<int32_t>(old->order);
@@ -39,7 +39,7 @@ dnrbCurve* elevateOnce(const dnrbCurve* curve) {
   std::fill_n(points[0], 4 * count, 0.0);
 
   const auto leftOut = [&](int32_t i, int32_t start) {
-    // Of the full set of equal knots at an end or a gap, only the last one goes.
+    // Of a full set of equal knots, as at an end or a gap, only the last one may be left out.
     return i % order == start && !(i + order < knotCount && knots[i] == knots[i + order]);
   };
   std::vector<double> kept, inserted, refinedKnots, refinedPoints;
@@ -121,7 +121,7 @@ dnrbCurve* dnrbCurveJoin(int32_t count, const dnrbCurve* const* curves) {
     }
     offset += vector->knots[vector->knotCount - static_cast<int32_t>(order)] - start;
 
-    // Scaling all four numbers leaves the curve as it is; the weights at the joint must agree.
+    // Scaling all four numbers doesn't change the curve, but makes the weights at the joint agree.
     const double(*added)[4] = piece->polygon->controlPoints;
     const double scale = c == 0 || !rational ? 1 : points.back()[3] / added[0][3];
     for (int32_t i = c == 0 ? 0 : 1; i < piece->polygon->controlPointCount; i++) {
@@ -147,7 +147,7 @@ int dnrbCurveReverse(dnrbCurve* curve) {
   const double first = knots[order - 1];
   const double last = knots[knotCount - order];
   for (int32_t i = 0; i < knotCount; i++) {
-    // The ends stay exactly what they are.
+    // The ends keep their exact values.
     knots[i] = knots[i] == first ? last : knots[i] == last ? first : first + last - knots[i];
   }
   std::reverse(knots, knots + knotCount);

@@ -11,7 +11,7 @@ namespace {
 
 using List = std::vector<double>;
 
-// `changed` at first + share * (last - first) of its range is `curve` at the same share of [a, b].
+// Expects `changed` to be the part [a, b] of `curve`, with a proportional parameter.
 void expectSame(const dnrbCurve* changed, const dnrbCurve* curve, double a, double b,
                 double tolerance) {
   ASSERT_EQ(dnrbCurveCheck(changed), 0);
@@ -55,7 +55,7 @@ TEST(dnrbCurveEdit, RefiningCuttingAndElevatingKeepTheShape) {
 TEST(dnrbCurveEdit, KnotsOfCutAndElevatedCurves) {
   const double corner[][4] = {{0, 0, 0, 1}, {1, 0, 0, 1}, {2, 1, 0, 1},
                               {3, 3, 0, 1}, {4, 0, 0, 1}, {5, 1, 0, 1}};
-  const double torn[] = {0, 0, 0, 1, 1, 1, 2, 2, 2};  // two pieces that needn't meet
+  const double torn[] = {0, 0, 0, 1, 1, 1, 2, 2, 2};  // a curve of two separate pieces
   const Curve curve(dnrbCurveCreate(3, 9, torn, 6, corner, 0, 0));
   const Curve second(dnrbCurveCreateSegment(curve.get(), 1, 2));
   EXPECT_EQ(list(second->knotVector), (List{1, 1, 1, 2, 2, 2}));

@@ -120,7 +120,7 @@ int dnrbCurveGetTangentSpread(const dnrbCurve* curve, const double range[2], int
   };
   dmdVector sum(0, 0, 0);
   int32_t count = 0;
-  double tangent[3] = {};  // where the curve stands still, the one before counts
+  double tangent[3] = {};  // unchanged where the derivative is zero
   forEachSample(curve->knotVector, range, samplesPerSpan, [&](double u) {
     dnrbCurveGetTangent(curve, u, tangent);
     const dmdVector t = tangent;

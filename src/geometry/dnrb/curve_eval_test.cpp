@@ -145,7 +145,7 @@ TEST(dnrbCurve, SearchesFromAGivenStartAndAcrossTheSeam) {
   expectNear(foot, 1 / length(point) * dmdVector(point), 2e-5);
   EXPECT_EQ(circle->samples, nullptr);
 
-  // From here the far side is a dead end for Newton's method.
+  // From a start on the far side, Newton's method alone doesn't find the nearest point.
   const double behind = 0.45;
   dnrbCurveFindParameter(circle.get(), 1e-9, nullptr, nullptr, &behind, point, &u, foot);
   expectNear(foot, 1 / length(point) * dmdVector(point), 2e-5);
@@ -159,7 +159,7 @@ TEST(dnrbCurve, MeasuresWithTheCallersFunction) {
   } last = {};
   const auto distance = [](const dnrbCurve*, const double p[3], const double c[3], void* data) {
     static_cast<Last*>(data)->x = c[0];
-    return (p[0] - c[0]) * (p[0] - c[0]);  // height doesn't count
+    return (p[0] - c[0]) * (p[0] - c[0]);  // ignores the height
   };
   double u, foot[3];
   dnrbCurveFindParameter(line.get(), 1e-6, distance, &last, nullptr, point, &u, foot);

@@ -11,7 +11,7 @@
 
 namespace {
 
-// Whether the curve has stayed as it was when it was sampled.
+// Whether the table of samples still agrees with the curve.
 [[maybe_unused]] bool samplesAreCurrent(const dnrbCurve* curve) {
   const dnrbCurveSampleTable* table = curve->samples;
   const int32_t middle = table->count / 2;
@@ -26,9 +26,9 @@ struct Trial {
   double measure;
 };
 
-// Newton's method for the zero of C'(u) * (C(u) - point), kept on its way down: where the curve
-// bends away from the point, Newton's step would lead to the point furthest away, and a step that
-// is too long is halved.
+// Newton's method for the zero of C'(u) * (C(u) - point), with steps that never increase the
+// distance. Where the curve bends away from the point, Newton's step would lead to the farthest
+// point, so a simpler one is taken. A step that is too long is halved.
 class Descent {
  public:
   Descent(const dnrbCurve* curve, const double point[3], double tolerance,
@@ -64,13 +64,14 @@ class Descent {
 };
 
 Trial Descent::run(double start) const {
-  // Ten of the longest steps cross the curve, and as many are left to come close.
+  // Ten of the longest steps cross the whole curve, and as many remain for the approach.
   constexpr int kMaxSteps = 20;
   constexpr double kLongestStep = 0.1;  // of the parameter range
-  // Of the squared tolerance: from outside it, less than 1e-4 tolerances nearer.
+  // Relative to the squared tolerance. A point outside the tolerance then gets less than 1e-4
+  // tolerances nearer.
   constexpr double kSmallestGain = 1e-4;
-  // Squared cosine between the curve and the way to it: what is left to go along the curve is less
-  // than 2e-5 of the distance.
+  // Squared cosine of the angle between the curve and the line to the point. Below it, less than
+  // 2e-5 of the distance is left to go along the curve.
   constexpr double kRightAngle = 3e-10;
   const double longest = kLongestStep * (range_[1] - range_[0]);
 
@@ -94,7 +95,7 @@ Trial Descent::run(double start) const {
     if (!worse) best = next;
     if (std::abs(gain) < kSmallestGain * enough_) break;
   }
-  // The caller's function may keep what it found at the last point.
+  // The last call must be for the point found, as the caller's function may keep data from it.
   if (worse && distance_) distance_(curve_, point_, best.derivatives[0], data_);
   return best;
 }
@@ -170,10 +171,10 @@ int dnrbCurveFindParameter(dnrbCurve* curve, double tolerance, dnrbCurveDistance
   }
   Trial best = descent.run(u);
 
-  // The nearest sample may lie on another stretch of the curve than the nearest point. Every
-  // stretch between two samples that can come nearer gets its turn.
+  // The nearest sample may be on another part of the curve than the nearest point. So each part
+  // between two samples is searched if it can contain a nearer point.
   if (!start && !distance && !descent.reached(best)) {
-    // The length of a stretch, as a multiple of its chord: that of an arc of 86 degrees.
+    // Longest part between two samples, as a multiple of its chord: an arc of 86 degrees.
     constexpr double kArc = 1.1;
     const dnrbCurveSampleTable* table = curve->samples;
     double before = length(dmdVector(table->points[0]) - point);

@@ -17,8 +17,8 @@ inline void dnrbHomogeneous(const dmdVector& point, double weight, double out[4]
   out[3] = weight;
 }
 
-// A weighted sum of such points. Compilers take the numbers one by one unless told that they come
-// in pairs, and these sums are what evaluation spends its time on.
+// A weighted sum of homogeneous points. Evaluation spends most of its time on these sums. Compilers
+// handle the numbers one by one unless they are declared as pairs.
 class dnrbPointSum {
  public:
   void add(double factor, const double point[4]) {
@@ -52,10 +52,11 @@ inline bool dnrbPointsAreFinite(int32_t count, const double (*points)[4]) {
   return true;
 }
 
-// Moves points of any weight, those at infinity too.
+// Transforms homogeneous points of any weight, even points at infinity.
 void dnrbPointsTransform(int32_t count, double (*points)[4], const double matrix[16]);
 
-// The matrices of frames (control_polygon.h). The last two answer false for a flat frame.
+// Compute matrices that convert points from a local frame (control_polygon.h), into one, or from
+// one frame to another. False when the axes of the frame to leave lie in one plane.
 void dnrbFrameFromLocal(double matrix[16], const double origin[3], const double x[3],
                         const double y[3], const double z[3]);
 bool dnrbFrameToLocal(double matrix[16], const double origin[3], const double x[3],

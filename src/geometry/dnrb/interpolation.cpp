@@ -22,7 +22,8 @@ dnrbInterpolation::dnrbInterpolation(const dnrbKnotVector* vector, int32_t count
     dnrbBasisFunctions(vector, parameters[k], span, values);
     for (int32_t j = 0; j <= degree_; j++) {
       const int32_t column = span - degree_ + j;
-      // A parameter so far from its control point that its own basis function is zero there.
+      // The parameter is so far from its control point that the basis function is zero there, so
+      // the system has no solution.
       if (std::abs(k - column) > degree_) return;
       matrix_[column][2 * degree_ + k - column] = values[j];
     }

@@ -1,4 +1,4 @@
-// Inside the library: control points from points on a curve.
+// Inside the library: computes control points from points on a curve.
 #pragma once
 
 #include <cstdint>
@@ -6,8 +6,8 @@
 
 struct dnrbKnotVector;
 
-// The banded system "basis functions at the parameters times control points = points", factored
-// once for all coordinates.
+// The banded system of equations "basis functions at the parameters times control points = points".
+// It is factored once and solved for each coordinate.
 class dnrbInterpolation {
  public:
   dnrbInterpolation(const dnrbKnotVector* vector, int32_t count, const double* parameters);
@@ -15,7 +15,7 @@ class dnrbInterpolation {
   ~dnrbInterpolation();
 
   bool solvable() const { return solvable_; }
-  void solve(double* coordinates) const;  // of the points; become those of the control points
+  void solve(double* coordinates) const;  // in: of the points, out: of the control points
 
  private:
   int32_t degree_;

@@ -13,12 +13,12 @@ bool dnrbCountsFit(uint32_t order, int32_t knotCount, int32_t controlPointCount)
 }
 
 dnrbKnotState dnrbKnotVectorRepair(dnrbKnotVector* vector) {
-  // Of the range: knots that were rounded to floats or to six digits fall by less.
+  // Relative to the range. Knots that were rounded to floats or to six digits drop by less.
   constexpr double kRounding = 1e-5;
   double* knots = vector->knots;
   const int32_t last = vector->knotCount - 1;
   const auto order = static_cast<int32_t>(vector->order);
-  // Comparisons are written so that values that are no numbers fail them.
+  // These comparisons are written so that they fail for NaN.
   const double range = knots[last] - knots[0];
   if (!(range > 0)) return dnrbKnotState::Empty;
   if (std::isinf(range)) return dnrbKnotState::Falling;

@@ -1,4 +1,4 @@
-// Inside the library: what curves and surfaces do alike with their knots.
+// Inside the library: operations on knots that curves and surfaces share.
 #pragma once
 
 #include <cstdint>
@@ -6,20 +6,20 @@
 
 #include "geometry/dnrb/knot_vector.h"
 
-// Whether a record with these numbers can exist at all.
+// Whether a record with this order and these counts can exist.
 bool dnrbCountsFit(uint32_t order, int32_t knotCount, int32_t controlPointCount);
 
 enum class dnrbKnotState {
   Clamped,
   Unclamped,
   Empty,    // the last knot isn't above the first
-  Falling,  // by more than rounding explains
+  Falling,  // a knot is smaller than the one before, by more than rounding
 };
 
-// Irons out small drops on its way.
+// Returns the state of the knots, after removing small drops that come from rounding.
 dnrbKnotState dnrbKnotVectorRepair(dnrbKnotVector* vector);
 
-// Calls `found` with every value that fills at least `order` - 1 knots.
+// Calls `found` with every value that occurs in at least `order` - 1 knots.
 template <class Found>
 void dnrbForEachBreakpoint(uint32_t order, int32_t knotCount, const double* knots,
                            const Found& found) {
@@ -31,21 +31,23 @@ void dnrbForEachBreakpoint(uint32_t order, int32_t knotCount, const double* knot
   }
 }
 
-// For free(), with room for all knots.
+// Returns the breakpoints in an array with room for all knots, which the caller releases with
+// free().
 void dnrbKnotVectorGetBreakpoints(const dnrbKnotVector* vector, uint32_t* count, double** values);
 
-// Control points are blocks of `width` numbers that follow one another: single points of a curve,
-// whole rows of a net. `newKnots` and `newPoints` have room for `count` more.
+// Inserts `count` knots. Control points are blocks of `width` numbers: single points of a curve, or
+// whole rows of a net. `newKnots` and `newPoints` need room for `count` more entries than before.
 void dnrbRefine(const dnrbKnotVector* vector, const double* points, int64_t width, int32_t count,
                 const double* values, double* newKnots, double* newPoints);
 
-// A part of a knot vector: what to insert so that both its ends have `order` knots, and which knots
-// and control points then make it up.
+// Describes how to cut a part out of a knot vector: the knots to insert so that both ends of the
+// part have `order` equal knots, and the range of knots and control points that it then consists
+// of.
 struct dnrbKnotPart {
   std::vector<double> inserted;
   int32_t first;
   int32_t knotCount;
 };
 
-// False unless start < end within the domain.
+// Finds the part from `start` to `end`. False unless start < end within the parameter range.
 bool dnrbKnotVectorCut(const dnrbKnotVector* vector, double start, double end, dnrbKnotPart* part);

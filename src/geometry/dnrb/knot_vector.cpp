@@ -56,7 +56,7 @@ int32_t dnrbKnotVectorFindSpan(const dnrbKnotVector* vector, double u) {
     while (i < end - 1 && knots[i + 1] == knots[first]) i++;
     return i;
   }
-  // Without branches, which no processor could foresee.
+  // A binary search without branches, as the processor couldn't predict them.
   int32_t low = first;
   for (int32_t count = end - first; count > 1;) {
     const int32_t half = count / 2;

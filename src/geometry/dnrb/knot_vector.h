@@ -1,8 +1,9 @@
 // Knot vectors of NURB curves and surfaces.
 //
-// Always: orders from 2 to 50, knots that never fall. A vector is clamped when its first `order`
-// knots are equal and its last `order` knots too; the parameters then run from the first knot to
-// the last. In an unclamped one they run from knots[order - 1] to knots[knotCount - order].
+// Always: orders from 2 to 50, and knots that never decrease. A vector is clamped when its first
+// `order` knots are equal and its last `order` knots too; the parameters then run from the first
+// knot to the last. In an unclamped vector they run from knots[order - 1] to knots[knotCount -
+// order].
 // Constructors for curves of all kinds: knot_vector_create.h.
 #pragma once
 
@@ -21,11 +22,11 @@ dnrbKnotVector* dnrbKnotVectorCreate(uint32_t order, int32_t knotCount);  // val
 dnrbKnotVector* dnrbKnotVectorCopy(const dnrbKnotVector* vector);         // null for null
 void dnrbKnotVectorDelete(dnrbKnotVector* vector);                        // null is ignored
 
-// 0 when the knots never fall and are clamped at both ends, else -1.
+// Returns 0 when the knots never decrease and are clamped at both ends, else -1.
 int dnrbKnotVectorCheck(const dnrbKnotVector* vector);
 
-// The i with knots[i] <= u < knots[i + 1]. From the end of the domain on it is the last interval
-// that isn't empty, up to its start the first one.
+// Returns the index i with knots[i] <= u < knots[i + 1]. From the end of the parameter range on,
+// this is the last interval that isn't empty; up to its start, it is the first one.
 int32_t dnrbKnotVectorFindSpan(const dnrbKnotVector* vector, double u);
 
 // Maps the knots onto [first, last]; equal knots stay equal.

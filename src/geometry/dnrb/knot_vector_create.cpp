@@ -11,8 +11,8 @@
 
 namespace {
 
-// Turns distances from each point to its predecessor into parameters from 0 to 1. False when there
-// is no distance to speak of.
+// Turns the distances from each point to the one before into parameters from 0 to 1. False when the
+// total distance is zero or infinite.
 bool parametersFromDistances(int32_t count, double* parameters) {
   parameters[0] = 0;
   std::partial_sum(parameters, parameters + count, parameters);
@@ -67,7 +67,8 @@ bool fillExplicit(dnrbKnotVector* vector, int32_t valueCount, const int32_t* mul
   return filled == vector->knotCount;
 }
 
-// Whole numbers from 0, each inner one `multiplicity` times.
+// Fills in whole numbers from 0, each inner one `multiplicity` times. False when the number of
+// knots doesn't fit.
 bool fillWhole(dnrbKnotVector* vector, int32_t multiplicity) {
   const auto order = static_cast<int32_t>(vector->order);
   const int32_t inner = vector->knotCount - 2 * order;

@@ -1,4 +1,4 @@
-// Owners of NURB records for the insides of functions. Interfaces pass plain pointers.
+// Smart pointers to NURB records for use inside functions. Interfaces pass plain pointers.
 #pragma once
 
 #include <memory>

@@ -15,9 +15,9 @@
 
 namespace {
 
-// Takes out the point that lies nearest to the chord between its neighbours, again and again. What
-// each removal costs the points that have gone before it is added up, so that the polyline that is
-// left stays within the tolerance of them all.
+// Repeatedly removes the point that is nearest to the chord between its neighbours. The errors that
+// each removal causes at points removed earlier are added up, so the remaining polyline stays
+// within the tolerance of all points.
 class Thinning {
  public:
   Thinning(int32_t count, const double (*points)[3], int32_t stride, uint32_t* flags,
@@ -41,9 +41,9 @@ class Thinning {
 
  private:
   struct Node {
-    double t;      // share of the polyline's length
+    double t;      // relative position on the polyline, 0 to 1
     double cost;   // distance from the chord between the neighbours; negative when decided
-    double error;  // what removals have cost it
+    double error;  // sum of the errors that removals have caused here
     int32_t previous;
     int32_t next;
   };
@@ -67,7 +67,7 @@ class Thinning {
   uint32_t* flags_;
   double tolerance_;
   std::vector<Node> nodes_;
-  // Entries whose cost is no longer the node's are passed over.
+  // Entries are ignored when the cost of their node has changed.
   std::priority_queue<Entry, std::vector<Entry>, std::greater<Entry>> queue_;
 };
 
@@ -91,7 +91,8 @@ bool Thinning::turnsOrStretches(int32_t i, double cosine, double maxLength) cons
   return cosine * length(u) * length(v) > dot(u, v);
 }
 
-// The error of a removal falls from the point itself to zero at its neighbours.
+// Removes a point. False when an error would exceed the tolerance. The error of a removal falls
+// from the point itself to zero at its neighbours.
 bool Thinning::remove(int32_t i) {
   const Node& node = nodes_[i];
   const double cost = node.cost;
@@ -160,7 +161,7 @@ void dnrbKnotVectorSampleParameters(uint32_t order, int32_t knotCount, const dou
     const double start = lengths[i - degree];
     const double whole = lengths[i] - start;
     for (int32_t s = 1; s < degree; s++) {
-      // Control points that are one point say nothing about the spacing.
+      // When control points coincide, they say nothing about the spacing, so it is even.
       const double share =
           whole > 0 ? (lengths[i - degree + s] - start) / whole : static_cast<double>(s) / degree;
       *next++ = knots[i] + share * (knots[i + 1] - knots[i]);

@@ -25,7 +25,7 @@ bool reportKnots(dnrbKnotState state, char direction, int32_t emptyCode, int32_t
   return true;
 }
 
-// The first knot of the domain and the last.
+// The parameters of a vector, which may be unclamped, run from domainStart to domainEnd.
 double domainStart(const dnrbKnotVector* vector) { return vector->knots[vector->order - 1]; }
 double domainEnd(const dnrbKnotVector* vector) {
   return vector->knots[vector->knotCount - static_cast<int32_t>(vector->order)];
@@ -121,7 +121,7 @@ dnrbSurface* dnrbSurfaceClamp(dnrbSurface* surface) {
     return nullptr;
   }
 
-  // As for curves.
+  // Weights that are ignored must not appear in transforms and joins either.
   if (!surface->rational) {
     for (int32_t i = 0; i < count; i++) net->rows[0][i][3] = 1;
   }
@@ -158,7 +158,7 @@ void dnrbSurfaceSetClosure(dnrbSurface* surface, double factor) {
            std::abs(gap.z) <= tolerance;
   };
 
-  // What holds for every point of a side.
+  // Begin with all flags, and clear those that a point of the side contradicts.
   uint8_t sidesU = DNRB_COLLAPSED_U_START | DNRB_COLLAPSED_U_END | (lastU > 1 ? DNRB_CLOSED_U : 0);
   for (int32_t v = 0; v <= lastV && sidesU; v++) {
     const dmdVector start = at(0, v);

@@ -1,6 +1,6 @@
 // NURB surfaces: two knot vectors and a net of control points.
 //
-// As for curves (curve.h), in both directions; u is the first index of the net.
+// The rules for curves (curve.h) hold in both directions; u is the first index of the net.
 //
 // Constructors: surface_create.h. Points and normals: surface_eval.h. Parts: surface_edit.h.
 // Parameters of a point: surface_find.h.
@@ -15,7 +15,7 @@ struct dnrbSurfaceSampleGrid;
 
 enum dnrbShapeFlag : uint8_t {
   DNRB_CLOSED_U = 0x01,
-  DNRB_COLLAPSED_U_START = 0x02,  // one point for the whole side
+  DNRB_COLLAPSED_U_START = 0x02,  // the whole side at the start of u is one point
   DNRB_COLLAPSED_U_END = 0x04,
   DNRB_CLOSED_V = 0x10,
   DNRB_COLLAPSED_V_START = 0x20,
@@ -27,28 +27,30 @@ struct dnrbSurface {
   dnrbKnotVector* knotsV;
   dnrbControlNet* net;
   dnrbSurfaceSampleGrid* sampleGrid;  // made by the first search for a point; never copied
-  uint8_t rational;                   // 0: weights don't count
+  uint8_t rational;                   // 0: weights are ignored
   uint8_t shape;                      // DNRB_..._U, ..._V
 };
 
-// `points` are homogeneous with u running fastest: (u, v) stands at v * countU + u. Without them
-// the caller fills the record. With knots and points, go on with the pointer that comes back: it is
-// null, after a report, for knots that make no surface.
+// Creates a surface with copies of the given arrays. `points` are homogeneous, and the point (u, v)
+// has the index v * countU + u. Without points or knots, the caller fills the record afterwards.
+// With all of them, the surface is clamped. Returns null after it has reported that the arguments
+// don't define a surface.
 dnrbSurface* dnrbSurfaceCreate(uint32_t orderU, int32_t knotCountU, const double* knotsU,
                                uint32_t orderV, int32_t knotCountV, const double* knotsV,
                                int32_t countU, int32_t countV, const double (*points)[4],
                                uint8_t rational, uint8_t shape);
 dnrbSurface* dnrbSurfaceCopy(const dnrbSurface* surface);  // null for null
 void dnrbSurfaceDelete(dnrbSurface* surface);              // null is ignored
-int dnrbSurfaceCheck(const dnrbSurface* surface);  // 0, or -1 for a record that isn't complete
+int dnrbSurfaceCheck(const dnrbSurface* surface);          // 0, or -1 for an incomplete record
 
-// Takes the surface over: the same one with its knots put right, its clamped copy, or null after a
-// report.
+// Takes ownership of `surface` and returns a clamped one: either `surface` itself with its knots
+// repaired, or a clamped copy. Returns null after it has reported an error.
 dnrbSurface* dnrbSurfaceClamp(dnrbSurface* surface);
 
-void dnrbSurfaceSetClosure(dnrbSurface* surface, double factor);  // DNRB_CLOSURE_FACTOR
+// The usual factor is DNRB_CLOSURE_FACTOR.
+void dnrbSurfaceSetClosure(dnrbSurface* surface, double factor);
 
-// To be called after every change of knots or control points in place.
+// Call this after every change of knots or control points in place.
 void dnrbSurfaceForgetSamples(dnrbSurface* surface);
 
 void dnrbSurfaceGetRange(const dnrbSurface* surface, double rangeU[2], double rangeV[2]);

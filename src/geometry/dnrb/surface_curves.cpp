@@ -11,7 +11,8 @@ dnrbCurve* create(const dnrbSurface* surface, const dnrbKnotVector* vector,
   return dnrbCurveAssemble(dnrbKnotVectorCopy(vector), polygon, surface->rational);
 }
 
-// `vector` runs across the new curve. `point(i, j)` gives control point i across and j along it.
+// Returns the control points of a line of constant parameter. `vector` runs across the line, and
+// point(i, j) is control point i across and j along it.
 template <class Point>
 dnrbControlPolygon* blend(const dnrbKnotVector* vector, double parameter, int32_t count,
                           const Point& point) {

@@ -1,4 +1,4 @@
-// Curves of a NURB surface: its four sides and its lines of one parameter.
+// Curves of a NURB surface: its four sides and its lines of constant u or v.
 #pragma once
 
 struct dnrbCurve;

@@ -11,7 +11,7 @@
 namespace {
 
 // Calls `work` with the degrees, the first knots of the intervals and the control points that
-// count, as rows from column `column` on.
+// influence them. These are given as rows, of which the columns from `column` on are used.
 template <class Work>
 void atSpans(const dnrbSurface* surface, const int32_t spans[2], const Work& work) {
   dnrbWithDegree(surface->knotsU, [&](auto p) {
@@ -22,7 +22,7 @@ void atSpans(const dnrbSurface* surface, const int32_t spans[2], const Work& wor
   });
 }
 
-// Brings (u, v) into range and goes on from there.
+// Limits u and v to the surface's ranges and calls `work` as atSpans does.
 template <class Work>
 void atParameters(const dnrbSurface* surface, double* u, double* v, const Work& work) {
   *u = dnrbLimit(surface->knotsU, *u);
@@ -32,7 +32,8 @@ void atParameters(const dnrbSurface* surface, double* u, double* v, const Work& 
   atSpans(surface, spans, work);
 }
 
-// The basis functions and their first derivatives. `span` is that of a parameter before, or 0.
+// Computes the basis functions and their first derivatives. `span` is the knot interval of a nearby
+// parameter, or 0, and becomes that of `u`.
 void findBasis(const dnrbKnotVector* vector, double u, int32_t* span,
                double (*values)[DNRB_MAX_ORDER]) {
   u = dnrbLimit(vector, u);
@@ -66,7 +67,7 @@ void sumPlane(int32_t p, Degree q, const double (*valuesU)[DNRB_MAX_ORDER],
   mixed.store(sums[3]);
 }
 
-// derivatives[k][l] for k up to `order` and l up to what `lastL(k)` says.
+// Computes derivatives[k][l] for k up to `order` and l up to lastL(k).
 template <class LastL>
 void getDerivatives(const dnrbSurface* surface, double u, double v, int32_t order,
                     const LastL& lastL, double (*const derivatives[])[3]) {

@@ -13,16 +13,22 @@
 namespace {
 
 constexpr int kBudget = 100;  // steps from one start; 99.9% of the searches in tests took up to ten
-// Of the squared tolerance: from outside it, less than 1e-4 tolerances nearer.
+// Relative to the squared tolerance. A point outside the tolerance then gets less than 1e-4
+// tolerances nearer.
 constexpr double kSmallestGain = 1e-4;
-// Ratio of squared distances that count as equal. Searches outside the tolerance end a little too
-// far away.
+// Ratio of squared distances that count as equal, since searches that end outside the tolerance end
+// a little too far away.
 constexpr double kSameDistance = 1.01;
-constexpr double kMuchNearer = 0.25;  // of the squared distance: half as far away
-constexpr double kFar = 1e-4;         // of the surface's size: curves leave their surfaces by less
-constexpr double kSlow = 0.01;        // of the squared distance: what is left is less than that
-constexpr double kFast = 0.01;        // of the squared distance: the next step will gain even more
-constexpr double kSmallestShare = 0.01;  // of a step: repeating less costs more than it gains
+constexpr double kMuchNearer = 0.25;  // ratio of squared distances: half as far away
+// Relative to the surface's size; curves on a surface are closer to it.
+constexpr double kFar = 1e-4;
+// Relative to the squared distance: after a smaller gain, the search has almost reached its end.
+constexpr double kSlow = 0.01;
+// Relative to the squared distance: when a step leaves no more than this, the next one will gain
+// even more.
+constexpr double kFast = 0.01;
+// Relative to a step: repeating a smaller part costs more than it gains.
+constexpr double kSmallestShare = 0.01;
 
 struct Step {
   double u;
@@ -33,11 +39,12 @@ struct Place {
   double u;
   double v;
   dnrbTangentPlane plane;
-  double distance;  // of the target, squared
+  double distance;  // squared, from the target
 };
 
-// The descent from one start: Gauss-Newton steps on the squared distance. A step that helped is
-// repeated with the length that suits it; where one makes things worse, others are tried in turn.
+// The descent from one start, by Gauss-Newton steps on the squared distance. A step that helped is
+// repeated with the best length. When a step makes things worse, other kinds of steps are tried in
+// turn.
 class Descent {
  public:
   Descent(const dnrbSurface* surface, const double target[3], double enough)
@@ -45,7 +52,8 @@ class Descent {
     dnrbSurfaceGetRange(surface, rangeU_, rangeV_);
   }
 
-  // Gives up early where it doesn't lead to within `wanted`, a squared distance.
+  // Returns the nearest place found. Gives up early when the way from `start` doesn't lead to
+  // within `wanted`, a squared distance.
   Place run(const double start[2], double wanted = std::numeric_limits<double>::infinity());
 
   Place at(double u, double v) {
@@ -53,9 +61,9 @@ class Descent {
     return {u, v, plane, squaredLength(target_ - plane.point)};
   }
 
-  // Two searches may end in one place.
+  // Whether two searches have ended at different places.
   bool areApart(const Place& a, const Place& b) const {
-    constexpr double kApart = 1e-3;  // of the ranges
+    constexpr double kApart = 1e-3;  // relative to the ranges
     return std::abs(a.u - b.u) > kApart * (rangeU_[1] - rangeU_[0]) ||
            std::abs(a.v - b.v) > kApart * (rangeV_[1] - rangeV_[0]);
   }
@@ -64,8 +72,8 @@ class Descent {
   enum Kind {
     Repeated,
     GaussNewton,
-    Corrected,     // the Gauss-Newton step, changed in one direction by what it missed
-    CorrectedToo,  // in the other one
+    Corrected,     // the Gauss-Newton step, corrected in one direction by its error
+    CorrectedToo,  // changed in the other direction
     Scaled,
     OneDirection,
     OtherDirection,
@@ -79,7 +87,8 @@ class Descent {
   bool propose(int kind);
   bool limit();
 
-  // How much of a way from here leads to the point beside the target.
+  // Returns how much of the vector `way` from here leads to the point on its line that is nearest
+  // to the target.
   double shareOf(const dmdVector& way) const {
     const double size = squaredLength(way);
     return size == 0 ? 0 : dot(target_ - here_.plane.point, way) / size;
@@ -93,11 +102,11 @@ class Descent {
   int32_t spans_[2] = {0, 0};
 
   Place here_;
-  Step step_;         // to be tried
-  bool alone_;        // the surface moves in one direction only
+  Step step_;         // the next one to try
+  bool alone_;        // only one parameter moves the point
   Step newton_;       // the Gauss-Newton step that made things worse
-  dmdVector missed_;  // where it led
-  dmdVector way_;     // of the last step that helped
+  dmdVector missed_;  // the point to which that step led
+  dmdVector way_;     // vector of the last step that helped
 };
 
 Place Descent::run(const double start[2], double wanted) {
@@ -108,7 +117,7 @@ Place Descent::run(const double start[2], double wanted) {
     if (kind == Repeated && !repeat()) kind = GaussNewton;
     if (kind != Repeated && !propose(kind)) break;
     if (!limit()) {
-      // Nothing is left of the step; single directions may still lead along the edge.
+      // The step would leave the surface. Steps in single directions may still lead along the edge.
       kind = kind == GaussNewton ? OneDirection : kind + 1;
       continue;
     }
@@ -133,8 +142,8 @@ Place Descent::run(const double start[2], double wanted) {
   return here_;
 }
 
-// The last step, along the tangent plane. This near to the target the surface is as flat as that,
-// and a start that was good enough is as exact as what any other one leads to.
+// Takes a last step in the tangent plane. This near to the target, the surface is as flat as the
+// plane, so the result is as exact as that from any other start.
 void Descent::polish() {
   if (!gaussNewton() || !limit()) return;
   const dmdVector way = step_.u * here_.plane.byU + step_.v * here_.plane.byV;
@@ -146,8 +155,9 @@ void Descent::polish() {
   here_.distance = rest;
 }
 
-// Whether the target is reached, or the surface passes it closely and no way along it leads
-// noticeably nearer. Further away there may still be one where the surface bends.
+// Whether the target is reached, or the surface passes it closely and no step along the surface
+// leads noticeably nearer. Further away from the surface there may still be one, because of its
+// curvature.
 bool Descent::isLowest() const {
   if (here_.distance <= enough_) return true;
   const dnrbTangentPlane& plane = here_.plane;
@@ -196,7 +206,7 @@ bool Descent::gaussNewton() {
   return determinant != 0;
 }
 
-// False when there is nothing more to try.
+// Sets `step_` to the next one to try. False when there is nothing more to try.
 bool Descent::propose(int kind) {
   if (kind == GaussNewton) return gaussNewton();
   if (alone_ || kind == Scaled) {
@@ -208,7 +218,7 @@ bool Descent::propose(int kind) {
     }
   }
 
-  // What is left in each direction, from here or from where the Gauss-Newton step led.
+  // What is left to go in each direction, from here or from where the Gauss-Newton step led.
   const bool corrects = kind == Corrected || kind == CorrectedToo;
   const dmdVector rest = target_ - (corrects ? missed_ : here_.plane.point);
   const double a = squaredLength(here_.plane.byU);
@@ -239,8 +249,8 @@ void store(const Place& place, double parameters[2], double point[3]) {
   place.plane.point.store(point);
 }
 
-// The parameter that means nothing next to `point`, at the first or last corner of the surface: a
-// flag, or 0.
+// Returns the flag of the parameter that has no meaning at `point`, because the first or (with
+// `atEnd`) the last corner of the surface is a pole next to it. Returns 0 when there is none.
 int32_t findPole(const dnrbSurface* surface, bool atEnd, const dmdVector& point,
                  double squaredReach) {
   const uint8_t uSide = atEnd ? DNRB_COLLAPSED_U_END : DNRB_COLLAPSED_U_START;
@@ -303,7 +313,7 @@ int32_t dnrbSurfaceFindPoint(dnrbSurface* surface, double tolerance, const doubl
   }
   if (nearest.distance >= enough) flags |= DNRB_FIND_FAR;
 
-  // On a side that is one point the parameter along it means nothing: take the caller's.
+  // On a side that is one point, the parameter along the side has no meaning, so take the caller's.
   for (const bool atEnd : {false, true}) {
     const int32_t undetermined = findPole(surface, atEnd, nearest.plane.point, enough);
     if (!undetermined) continue;

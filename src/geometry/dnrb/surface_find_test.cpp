@@ -45,7 +45,7 @@ TEST(dnrbSurfaceFindPoint, FindsTheNearestPoint) {
       const Found exact = find(surface, on);
       expectNear(exact.point, on, 2 * kTolerance);
       EXPECT_FALSE(exact.flags & DNRB_FIND_FAR);
-      if (p == 2 || q == 2) continue;  // creases
+      if (p == 2 || q == 2) continue;  // these surfaces have creases
 
       const dmdVector target = on + 0.05 * random.vector();
       const Found found = find(surface, target);

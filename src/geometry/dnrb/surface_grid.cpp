@@ -20,7 +20,7 @@ constexpr int32_t kSide = dnrbSurfaceSampleGrid::kSide;
 using Block = dnrbSurfaceSampleGrid::Block;
 using Box = dnrbSurfaceSampleGrid::Box;
 
-// The middles of `parts` equal parts of each knot interval.
+// Returns the middles of `parts` equal parts of each knot interval.
 std::vector<double> sampleParameters(const dnrbKnotVector* vector, int32_t parts) {
   const auto order = static_cast<int32_t>(vector->order);
   const double* knots = vector->knots;
@@ -33,9 +33,9 @@ std::vector<double> sampleParameters(const dnrbKnotVector* vector, int32_t parts
   return parameters;
 }
 
-// Whether the surface has stayed as it was when it was sampled.
+// Whether the samples still agree with the surface.
 [[maybe_unused]] bool isCurrent(const dnrbSurfaceSampleGrid& grid, const dnrbSurface* surface) {
-  constexpr double kRounding = 1e-9;  // of the surface's size
+  constexpr double kRounding = 1e-9;  // relative to the surface's size
   double point[3];
   dnrbSurfaceGetPoint(surface, grid.uParameters[0], grid.vParameters[0], point);
   return !(grid.distance(0, 0, point) > kRounding * kRounding * grid.size * grid.size);
@@ -46,7 +46,7 @@ struct Sample {
   int32_t v = 0;
   double distance = std::numeric_limits<double>::max();  // squared
 
-  // Of equal ones the last counts.
+  // Of equally near samples, the last one is better.
   bool isBetterThan(const Sample& other) const {
     if (distance != other.distance) return distance < other.distance;
     return u != other.u ? u > other.u : v > other.v;
@@ -56,7 +56,7 @@ struct Sample {
 double boxDistance(const Box& box, const double point[3]) {  // squared
   double sum = 0;
   for (int k = 0; k < 3; k++) {
-    // Of the two, the positive one if any.
+    // At most one of these two is positive.
     const double below = box.limits[k] - point[k];
     const double above = point[k] - box.limits[3 + k];
     const double outside = std::max(0.0, std::max(below, above));
@@ -65,7 +65,7 @@ double boxDistance(const Box& box, const double point[3]) {  // squared
   return sum;
 }
 
-// One search: the squared distances of samples from a point.
+// Finds the samples near a point, by squared distance.
 class Search {
  public:
   Search(dnrbSurfaceSampleGrid* grid, const double point[3]) : grid_(grid), point_(point) {
@@ -75,8 +75,8 @@ class Search {
     }
   }
 
-  // Calls `visit` with every sample no further away than `*limit`, which it may lower. With the
-  // nearest block first, the limit is low for all others.
+  // Calls `visit` with every sample whose squared distance is at most `*limit`. `visit` may lower
+  // the limit; the nearest block comes first, so that it is low for all others.
   template <class Visit>
   void forEachWithin(const double* limit, const Visit& visit) const {
     visitBlock(nearest_, limit, visit);
@@ -102,7 +102,7 @@ class Search {
 
   const dnrbSurfaceSampleGrid* grid_;
   const double* point_;
-  size_t nearest_ = 0;  // block
+  size_t nearest_ = 0;  // index of the block with the nearest sample
 };
 
 // The basis functions at each parameter.
@@ -129,10 +129,10 @@ class Basis {
  private:
   int32_t order_;
   std::vector<double> values_;
-  std::vector<int32_t> firsts_;  // control points
+  std::vector<int32_t> firsts_;  // first control point for each parameter
 };
 
-// Line by line: along each the surface is a curve.
+// Samples the surface line by line, since along each line it is a curve.
 dnrbSurfaceSampleGrid* createGrid(const dnrbSurface* surface, std::vector<double> uParameters,
                                   std::vector<double> vParameters) {
   auto* grid = new dnrbSurfaceSampleGrid;
@@ -208,8 +208,8 @@ bool isBeside(const std::vector<double>& parameters, int32_t i, double t) {
   return parameters[std::max(i - 1, 0)] <= t && t <= parameters[std::min(i + 1, last)];
 }
 
-// How far the surface at a sample is from the straight way between the samples beside it. Where
-// that is less than the distance of a point, the point sees one valley there.
+// Returns how far the surface at a sample is from the straight line between the neighbouring
+// samples. For a point that is further away than this, the distance has only one valley there.
 double measureBend(const dnrbSurfaceSampleGrid& grid, int32_t u, int32_t v) {
   const auto bend = [&grid](const std::vector<double>& parameters, int32_t i, const auto& pointAt) {
     const auto last = static_cast<int32_t>(parameters.size()) - 1;
@@ -223,10 +223,11 @@ double measureBend(const dnrbSurfaceSampleGrid& grid, int32_t u, int32_t v) {
                   bend(grid.vParameters, v, [&](int32_t i) { return grid.point(u, i); }));
 }
 
-// Several times as many samples, and some on the edges of the surface.
+// Creates a grid with several times as many samples, some of them on the edges of the surface.
 dnrbSurfaceSampleGrid* createFineGrid(const dnrbSurface* surface) {
   constexpr int32_t kFiner = 4;
-  constexpr size_t kMostSamples = 1 << 16;  // they take 2 MB; large nets are dense as they are
+  // These take 2 MB. Large control nets have many samples anyway.
+  constexpr size_t kMostSamples = 1 << 16;
   const dnrbKnotVector* const vectors[2] = {surface->knotsU, surface->knotsV};
   std::vector<double> parameters[2];
   for (int32_t finer = kFiner; finer > 0; finer /= 2) {
@@ -255,7 +256,7 @@ const dnrbSurfaceSampleGrid& getFineGrid(dnrbSurface* surface) {
   return *grid;
 }
 
-// A search for places that come as near to a point as `distance`, elsewhere than at `known`.
+// Searches for places that are nearer to a point than `distance` and aren't `known`.
 class FineSearch {
  public:
   FineSearch(dnrbSurface* surface, const double point[3], const double known[2], double distance)
@@ -264,8 +265,8 @@ class FineSearch {
   // Calls `visit` with every sample near which there may be such a place.
   template <class Visit>
   void forEachNear(const Visit& visit) const {
-    // Places of the surface are no further than this from the nearest sample, in steps between
-    // samples: half a diagonal of a square, of which curls may make twice as much.
+    // Largest distance of a place on the surface from the nearest sample, relative to the distance
+    // between samples: half the diagonal of a square, and twice as much where the surface curls.
     constexpr double kArc = 1.5;
     for (size_t b = 0; b < grid_.boxes.size(); b++) {
       const double reach = distance_ + kArc * grid_.boxes[b].step, limit = reach * reach;
@@ -279,7 +280,7 @@ class FineSearch {
     }
   }
 
-  // Whether the point may see several valleys of the distance between samples there.
+  // Whether the distance to the point may have several valleys between the samples there.
   bool bends(const Sample& sample) const {
     return measureBend(grid_, sample.u, sample.v) >= distance_;
   }
@@ -323,7 +324,8 @@ void dnrbSurfaceSampleGridDelete(dnrbSurfaceSampleGrid* grid) { delete grid; }
 
 int32_t dnrbSurfaceFindStartPoints(dnrbSurface* surface, const double point[3],
                                    double (*starts)[2]) {
-  // Times the smallest squared distance: between samples the surface may come much nearer.
+  // Times the smallest squared distance. Even such a sample may have the nearest point beside it,
+  // since the surface may come much nearer between samples.
   constexpr double kNearEnough = 100;
   if (!surface->sampleGrid) surface->sampleGrid = dnrbSurfaceSampleGridCreate(surface);
   dnrbSurfaceSampleGrid* grid = surface->sampleGrid;
@@ -340,7 +342,7 @@ int32_t dnrbSurfaceFindStartPoints(dnrbSurface* surface, const double point[3],
   });
   store(nearest, starts[0]);
 
-  // Another valley of the distance: the sample halfway lies higher than both.
+  // Look for another valley of the distance, where the sample halfway is further away than both.
   Sample other;
   other.distance = std::min(kNearEnough * nearest.distance, other.distance);
   bool found = false;

@@ -1,7 +1,7 @@
-// Inside the library: the samples of a surface from which searches start.
+// Inside the library: the samples of a surface at which searches start.
 //
-// They lie in blocks of eight by eight with a box around each, so that a search looks at few of
-// them.
+// They are stored in blocks of eight by eight, with a bounding box for each, so that a search looks
+// at only a few of them.
 #pragma once
 
 #include <array>
@@ -14,7 +14,7 @@ struct dnrbSurface;
 struct dnrbSurfaceSampleGrid {
   static constexpr int32_t kSide = 8;
   struct Block {
-    double x[kSide * kSide];  // infinite where the grid has ended
+    double x[kSide * kSide];  // infinite beyond the end of the grid
     double y[kSide * kSide];
     double z[kSide * kSide];
 
@@ -27,17 +27,17 @@ struct dnrbSurfaceSampleGrid {
   struct Box {
     double limits[6];
     double distance;  // squared, from the point of the latest search
-    double step;      // the longest between two neighbours, in finer grids
+    double step;      // largest distance of two neighbours; only set in finer grids
   };
 
   std::vector<double> uParameters;
   std::vector<double> vParameters;
   int32_t blocksV;
   std::vector<Block> blocks;  // v runs fastest
-  std::vector<Box> boxes;     // of the blocks
-  double size;                // of all samples: the diagonal of their box
+  std::vector<Box> boxes;     // one for each block
+  double size;                // diagonal of the box round all samples
 
-  // For points that searches from these samples don't reach; null until there is one.
+  // A finer grid, for points that searches from these samples don't reach. Null until it is needed.
   std::unique_ptr<dnrbSurfaceSampleGrid> finer;
 
   int32_t blockOf(int32_t u, int32_t v) const { return u / kSide * blocksV + v / kSide; }
@@ -51,9 +51,9 @@ struct dnrbSurfaceSampleGrid {
   }
 };
 
-// Where a search should begin that is to come as near to the point as `distance`, elsewhere than at
-// `known` (u, v): the nearest samples of a finer grid, `most` at most. Of those in one valley of
-// the distance one is enough, unless the surface bends further between them.
+// Returns where to begin a search for a place that is nearer to the point than `distance` and isn't
+// `known` (u, v). These are the nearest samples of a finer grid, at most `most`. One sample is
+// enough for each valley of the distance, unless the surface bends further between samples.
 std::vector<std::array<double, 2>> dnrbSurfaceFindNearSamples(dnrbSurface* surface,
                                                               const double point[3],
                                                               const double known[2],

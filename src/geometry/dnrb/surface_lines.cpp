@@ -32,8 +32,8 @@ struct Line {
     }
   }
 
-  // Adds up `width` numbers of the control points that count at sample i. Control points are blocks
-  // of that width that follow one another.
+  // Computes the weighted sum of the control points at sample i. A control point is a block of
+  // `width` numbers.
   void sum(uint32_t i, int64_t width, const double* points, double* out) const {
     const double* weights = values.data() + i * vector->order;
     const double* point = points + (spans[i] - static_cast<int32_t>(vector->order) + 1) * width;
@@ -43,8 +43,8 @@ struct Line {
     }
   }
 
-  // Keeps the samples that some polyline across the grid needs. Sample i of polyline j is point
-  // i * stride + j * step.
+  // Keeps only the samples that some polyline across the grid needs. Sample i of polyline j is
+  // point i * stride + j * step.
   void thin(const double (*points)[3], int32_t stride, int32_t polylines, int32_t step,
             double tolerance) {
     std::vector<uint32_t> flags(count);
@@ -53,7 +53,7 @@ struct Line {
     for (int32_t j = 0; j < polylines; j++) {
       dnrbPolylineThin(static_cast<int32_t>(count), points + static_cast<ptrdiff_t>(j) * step,
                        flags.data(), tolerance, -1, -1, stride);
-      // What one polyline needs stays for all that follow.
+      // Samples that one polyline needs stay for all that follow.
       for (uint32_t& flag : flags) {
         if (flag != DNRB_POINT_REMOVED) flag = DNRB_POINT_FIXED;
       }

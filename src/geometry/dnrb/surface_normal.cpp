@@ -5,20 +5,20 @@
 
 namespace {
 
-// These limits leave about twelve digits to the direction of a cross product.
+// With these limits, the direction of a cross product has about twelve correct digits.
 constexpr double kVanishes = 1e-8;  // squared ratio of two derivatives
 constexpr double kParallel = 1e-6;  // squared sine of the angle between them
 
-constexpr double kNoticeable = 1e-4;  // squared ratio below which a direction leads nowhere
+constexpr double kNoticeable = 1e-4;  // squared ratio; a derivative that is shorter counts as zero
 
-// Where there is no normal, places beside it are tried, the fourth 1% of the parameter range away:
-// further on the surface may face elsewhere.
+// Where there is no normal, up to four places beside it are tried. The last one is 1% of the
+// parameter range away; further on, the surface may face in another direction.
 constexpr double kFirstStep = 1e-6;  // of the parameter range
 constexpr double kLongerSteps = 20;
 constexpr int kMostSteps = 4;
 
 struct Direction {
-  double first, last;  // domain
+  double first, last;  // parameter range
   double at;
   double step;
 
@@ -28,8 +28,8 @@ struct Direction {
     step = (last - first) * kFirstStep;
   }
   bool beyondMiddle() const { return at > (first + last) / 2; }
-  // A step towards the middle, or, where the surface hardly moves in this direction, just as far
-  // as to be off the edge.
+  // Takes a step towards the middle. Where the surface hardly moves in this direction, goes only as
+  // far as is needed to be off the edge.
   void stepInwards(bool leadsSomewhere) {
     if (leadsSomewhere) {
       at += beyondMiddle() ? -step : step;
@@ -43,14 +43,14 @@ struct Direction {
 
 }  // namespace
 
-// The cross product of the first derivatives, where it can be trusted. At a pole one derivative
-// vanishes and the mixed one takes its place; where both directions are parallel, the limit comes
-// from the mixed derivative too. Such a normal gets its sense from a point beside it, and when
-// there is none, points further and further away give the normal itself.
+// The normal is the cross product of the first derivatives, if that is reliable. At a pole one
+// derivative vanishes, and the mixed derivative replaces it; where both derivatives are parallel,
+// the limit comes from the mixed derivative too. The sense of such a limit comes from a point
+// beside it. When there is no limit either, points further and further away give the normal itself.
 int dnrbSurfaceGetNormal(const dnrbSurface* surface, double u, double v, double normal[3]) {
   Direction directionU(surface->knotsU, u);
   Direction directionV(surface->knotsV, v);
-  dmdVector limit;  // known here, but for its sense
+  dmdVector limit;  // the normal here, except for its sense
   bool hasLimit = false;
   dmdVector best(0, 0, 0);
   const auto answer = [&](const dmdVector& found) {

@@ -16,7 +16,7 @@ dnrbSurface* refuse(int32_t code, const char* function, const char* reason = "")
   return nullptr;
 }
 
-// Turns the profile about the local y axis, z towards x. Takes the profile over.
+// Turns the profile about the local y axis, from z towards x. Takes ownership of the profile.
 dnrbControlNet* revolve(dnrbControlPolygon* profile, double a0, double a1) {
   dnrbControlPolygon* arc = dnrbControlPolygonCreateArc(1, a0, a1);
   dnrbControlNet* net = dnrbControlNetCreate(arc->controlPointCount, profile->controlPointCount);
@@ -36,7 +36,8 @@ dnrbControlNet* revolve(dnrbControlPolygon* profile, double a0, double a1) {
   return net;
 }
 
-// Radii r0 and r1 at the heights 0 and `height` of the local z axis.
+// Creates a cone or cylinder with the radius r0 at the height 0 of the local z axis and r1 at
+// `height`.
 dnrbSurface* createFrustum(const double origin[3], const double x[3], const double y[3],
                            const double z[3], double r0, double r1, double height, double a0,
                            double a1) {
@@ -80,7 +81,8 @@ dnrbSurface* dnrbSurfaceCreateSphere(const double origin[3], const double x[3], 
   }
   dnrbControlNet* net =
       revolve(dnrbControlPolygonCreateArc(radius, latitude0, latitude1), longitude0, longitude1);
-  // The meridian turned about y from x towards -z.
+  // revolve() has turned the meridian about the local y axis, from x towards -z. That axis becomes
+  // the sphere's z.
   const double minusY[3] = {-y[0], -y[1], -y[2]};
   dnrbControlNetTransformFromLocal(net, origin, x, z, minusY);
   return dnrbSurfaceAssemble(dnrbKnotVectorCreateArc(longitude0, longitude1),
@@ -95,7 +97,7 @@ dnrbSurface* dnrbSurfaceCreateRevolve(const double axisPoint[3], const double ax
   const dmdVector y = unit(axis);
   const dmdVector side = cross(y, unit(reference));
   if (length(side) == 0) return refuse(8033, kName, " - parallel axes");
-  // At right angles, or the circles would become ellipses.
+  // These axes are perpendicular; otherwise the circles would become ellipses.
   const dmdVector x = unit(side);
   double frame[3][3];
   x.store(frame[0]);
@@ -120,7 +122,7 @@ dnrbSurface* dnrbSurfaceCreateTorus(const double origin[3], const double major[3
                                     double a0, double a1, double b0, double b1) {
   const double radius = length(major);
   if (radius == 0 || a0 == a1 || b0 == b1) return refuse(8016, "dnrbSurfaceCreateTorus");
-  double outward[3], sideways[3];  // local z and x
+  double outward[3], sideways[3];  // unit vectors of the local z and x axes
   (1 / radius * dmdVector(major)).store(outward);
   (1 / radius * dmdVector(xAxis)).store(sideways);
   const double centre[3] = {0, 0, radius * majorScale};

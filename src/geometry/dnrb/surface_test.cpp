@@ -67,7 +67,7 @@ TEST(dnrbSurface, CornersLieWhereTheyWereGiven) {
   expectNear(at(flat.get(), 0.25, 0.5), {0.25, 0.5, 0}, 1e-16);
   expectNear(at(flat.get(), -1, 2), {0, 1, 0}, 0);
 
-  // Raw control points run along u first, too.
+  // Control points are also given with u changing fastest.
   const double knots[] = {0, 0, 1, 1};
   const double points[][4] = {{0, 0, 0, 1}, {2, 0, 0, 1}, {0, 3, 0, 1}, {2, 3, 0, 1}};
   const Surface raw(dnrbSurfaceCreate(2, 4, knots, 2, 4, knots, 2, 2, points, 0, 0));
@@ -110,7 +110,7 @@ TEST(dnrbSurfaceCreate, SurfacesThroughCurves) {
     std::vector<const dnrbCurve*> pointers;
     for (int i = 0; i < 5; i++) {
       curves.push_back(random.curve(order, count, rational && i > 0));
-      if (i > 0) {  // same knots for all
+      if (i > 0) {  // all curves get the same knots
         std::copy_n(curves[0]->knotVector->knots, order + count, curves[i]->knotVector->knots);
       }
       pointers.push_back(curves.back().get());
@@ -212,7 +212,7 @@ TEST(dnrbSurfaceCreate, RoundSurfacesFulfilTheirEquations) {
       EXPECT_NEAR(a.z, 3 * v, 1e-13);
       const dmdVector b = f.local(at(cylinder.get(), u, v));
       EXPECT_NEAR(std::hypot(b.x, b.y), 2, 1e-13);
-      EXPECT_GE(b.x, -1e-13);  // half a turn through angle 0
+      EXPECT_GE(b.x, -1e-13);  // angles go from -90 to 90 degrees
       const dmdVector c = f.local(at(sphere.get(), u, v));
       EXPECT_NEAR(length(c), 1.5, 1e-13);
       EXPECT_LE(c.z, 1.5 * std::sin(kPi / 3) + 1e-13);

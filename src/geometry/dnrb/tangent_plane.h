@@ -1,5 +1,5 @@
-// Inside the library: a surface point with its first derivatives, the inner loop of normals and
-// searches.
+// Inside the library: a surface point with its first derivatives. Normals and searches spend most
+// of their time on it.
 #pragma once
 
 #include <cstdint>
@@ -17,6 +17,7 @@ struct dnrbTangentPlane {
 
 dnrbTangentPlane dnrbSurfaceGetTangentPlane(const dnrbSurface* surface, double u, double v);
 
-// For places close together: `spans`, zero at first, are the knot intervals of the place before.
+// For places close together. `spans` are the knot intervals of the previous place, or zero at
+// first.
 dnrbTangentPlane dnrbSurfaceGetTangentPlane(const dnrbSurface* surface, double u, double v,
                                             int32_t spans[2]);

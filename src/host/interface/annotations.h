@@ -1,22 +1,24 @@
-// What annotations of all kinds have in common: planes, elements and the host's own drawing.
+// What all kinds of annotations have in common: their planes, their elements, and how the host
+// draws them.
 #ifndef ZEM_ANNOTATIONS_H
 #define ZEM_ANNOTATIONS_H
 
 #include "host/interface/common.h"
 
-// An annotation may belong to an element, which belongs to a feature.
+// The element that an annotation belongs to, which is itself a part of a feature, and the plane in
+// which the annotation is drawn. An id below 0 means that there is none.
 using ZemAnnotationElement = ZemModelitem;
-using ZemAnnotationPlane = ZemModelitem;  // for both: no item of that kind when the id is below 0
+using ZemAnnotationPlane = ZemModelitem;
 
 enum ZemPlaneType : int {
-  ZEM_PLANE_FIXED = 0,  // unless frozen, it follows something of the model
+  ZEM_PLANE_FIXED = 0,  // in the model; unless it is frozen, it follows the item that it refers to
   ZEM_PLANE_FIXED_2 = 1,
   ZEM_PLANE_FLOATING = 2,  // always faces the viewer
   ZEM_PLANE_SCREEN = 3,    // stays in place on the screen
   ZEM_PLANE_FLOATING_2 = 4,
 };
 
-// In model coordinates.
+// Position of an annotation plane, in model coordinates.
 struct ZemPlaneFrame {
   double xAxis[3];
   double yAxis[3];
@@ -30,9 +32,10 @@ enum ZemReferenceKind : int {
   ZEM_REFERENCE_SURFACES = 2,
 };
 
-using ZemReference = struct ZemReferenceObject*;  // a single thing or a collection
+using ZemReference = struct ZemReferenceObject*;  // one item, or a collection of curves or surfaces
 
-// What an annotation speaks of. The handle stays the host's.
+// An item or a collection that an annotation refers to. The host owns the handle, so it isn't
+// freed.
 struct ZemAnnotationReference {
   int32_t kind;  // ZEM_REFERENCE_...
   ZemReference handle;
@@ -41,9 +44,9 @@ struct ZemAnnotationReference {
 enum ZemDesignation : int {
   ZEM_DESIGNATION_NONE = 0,
   ZEM_DESIGNATION_CRITICAL = 2
-};  // else simple
+};  // any other value: a simple designation
 
-// A piece of the host's own drawing.
+// A line or a triangle that the host draws for an annotation.
 using ZemGraphicentity = struct ZemGraphicentityObject*;
 enum ZemGraphicentityType : int { ZEM_ENTITY_LINE = 1, ZEM_ENTITY_TRIANGLE = 2 };
 
@@ -52,8 +55,9 @@ static_assert(sizeof(ZemPlaneFrame) == 96);
 #endif
 #ifdef ZEM_FUNCTION
 
-// Both fail for an annotation that stands alone; the second one answers ZEM_TK_NOT_EXIST for an
-// orphan, which isn't to be converted.
+// The element of an annotation. Both functions fail for an annotation without an element.
+// ZemAnnotationElementOrSAElementGet returns ZEM_TK_NOT_EXIST for an orphaned annotation, which
+// must not be converted.
 ZEM_FUNCTION(ZemAnnotationElementGet, (const ZemModelitem*, annotation),
              (ZemAnnotationElement*, element))
 ZEM_FUNCTION(ZemAnnotationElementOrSAElementGet, (const ZemModelitem*, annotation),
@@ -82,8 +86,9 @@ ZEM_FUNCTION(ZemAnnotationplaneReferenceGet, (const ZemAnnotationPlane*, plane),
              (ZemSelection*, selection))
 ZEM_FUNCTION(ZemAnnotationplaneAngleGet, (const ZemAnnotationPlane*, plane), (double*, degrees))
 
-// An array of arrays; each of them and each entity goes back. ZEM_TK_E_AMBIGUOUS: drawn together with
-// another annotation.
+// Gives an array of arrays of entities. The caller frees each entity, each inner array and the
+// outer array. Returns ZEM_TK_E_AMBIGUOUS for an annotation that is drawn together with another
+// one.
 ZEM_FUNCTION(ZemAnnotationGraphiceEntitiesArrayCollect, (const ZemModelitem*, annotation),
              (int, options), (ZemGraphicentity***, entities))
 ZEM_FUNCTION(ZemGraphicentityTypeGet, (ZemGraphicentity, entity), (int*, type))

@@ -7,15 +7,16 @@
 using ZemImage = struct ZemImageObject*;
 
 struct ZemColor {
-  int32_t method;  // 1 `index` of the colour map, 2 `rgb`
+  int32_t method;  // 1: `index` into the colour map; 2: `rgb`
   union {
     int32_t index;
     double rgb[3];
   };
 };
 
+// All factors and colours run from 0 to 1.
 struct ZemAppearanceProps {
-  double ambient, diffuse, highlight;  // factors, 0 to 1 as all values here
+  double ambient, diffuse, highlight;
   double shininess;
   double transparency;
   double color[3];
@@ -25,7 +26,7 @@ struct ZemAppearanceProps {
 };
 
 struct ZemTexturePlacement {
-  int32_t projection;  // 0 none
+  int32_t projection;  // 0: no projection
   int32_t textureType;
   double values[12];
 };
@@ -35,7 +36,7 @@ struct ZemTextureProps {
   char fileName[ZEM_PATH_SIZE];
 };
 
-// An item below an assembly that the assembly gives another appearance.
+// An item below an assembly, to which the assembly gives an appearance of its own.
 struct ZemAppliedItem {
   ZemModelitem item;
   char16_t name[ZEM_NAME_SIZE];

@@ -7,10 +7,10 @@
 
 struct ZemConnectorParameter {
   char16_t name[ZEM_NAME_SIZE];
-  int32_t kind;  // 0 `value`, 1 `table`
+  int32_t kind;  // 0: `value`; 1: `table`
   union {
     ZemParamvalue value;
-    ZemNamedParamvalue* table;  // host array
+    ZemNamedParamvalue* table;  // an array: ZemArraySizeGet tells its size
   };
 };
 
@@ -25,13 +25,14 @@ ZEM_FUNCTION(ZemAssemblyHarnessesCollect, (ZemMdl, assembly), (ZemMdl**, harness
 // Cables and their segments are features.
 ZEM_FUNCTION(ZemHarnessCablesCollect, (ZemMdl, harness), (ZemFeature**, cables))
 ZEM_FUNCTION(ZemCableNameGet, (const ZemFeature*, cable), (char16_t*, name))
-ZEM_FUNCTION(ZemCableTypeGet, (const ZemFeature*, cable), (int*, type))  // 0: a bundle
+ZEM_FUNCTION(ZemCableTypeGet, (const ZemFeature*, cable), (int*, type))  // type 0: a bundle
 ZEM_FUNCTION(ZemCableLengthGet, (const ZemFeature*, cable), (double*, length))
 ZEM_FUNCTION(ZemCableColorGet, (const ZemFeature*, cable), (ZemColor*, color))
 ZEM_FUNCTION(ZemCableParametersCollect, (ZemMdl, harness), (const ZemFeature*, cable),
              (ZemConnectorParameter**, parameters))
 ZEM_FUNCTION(ZemFeatureIsCableCosmetic, (const ZemFeature*, feature), (int*, flag))
-// Of a cable or a segment. Both functions tell of the same surfaces in the same order.
+// Triangles and colours of the surfaces of a cable or a cable segment. Both functions list the
+// surfaces in the same order.
 ZEM_FUNCTION(ZemCableSurfacesTessellationsGet, (const ZemFeature*, cable),
              (ZemTessellationInput, input), (ZemSurface**, surfaces),
              (ZemTessellation**, tessellations))

@@ -1,5 +1,5 @@
-// What the plug-in changes in models of the session. Their files stay as they are until
-// ZemMdlnameBackup.
+// Functions that change models in the session. The files of the models are unchanged until
+// ZemMdlnameBackup writes them.
 #ifndef ZEM_CHANGES_H
 #define ZEM_CHANGES_H
 
@@ -8,7 +8,8 @@
 
 using ZemFamtable = struct ZemFamtableObject*;
 
-// Codes of length units, of the two functions that take none of ZemUnit's.
+// Codes of length units in zemdb_get_model_units and zemdb_set_model_units. All other functions
+// take a ZemUnit.
 enum ZemLengthUnit : int {
   ZEM_LENGTH_INCH = 1,
   ZEM_LENGTH_FOOT = 2,
@@ -21,7 +22,7 @@ enum ZemLengthUnit : int {
 #endif
 #ifdef ZEM_FUNCTION
 
-// A name without extension, of at most 31 characters.
+// `name` has no extension and at most 31 characters.
 ZEM_FUNCTION(ZemMdlRename, (ZemMdl, model), (const char16_t*, name))
 ZEM_FUNCTION(ZemMdlnameRename, (ZemMdl, model), (const char16_t*, name))
 
@@ -40,17 +41,18 @@ ZEM_FUNCTION(ZemParameterCreate, (const ZemModelitem*, owner), (const char16_t*,
 ZEM_FUNCTION(ZemParameterValueSet, (const ZemParameter*, parameter), (const ZemParamvalue*, value))
 ZEM_FUNCTION(ZemParameterDelete, (const ZemParameter*, parameter))
 
-// ZEM_TK_REGEN_AGAIN when another call is needed.
+// Returns ZEM_TK_REGEN_AGAIN when the model has to be regenerated once more.
 ZEM_FUNCTION(ZemSolidRegenerate, (ZemMdl, model), (int, flags))
 ZEM_FUNCTION(ZemLayoutRegenerate, (ZemMdl, layout))
 
-// These two answer 0 when they fail, and anything else when they succeed.
+// zemdb_get_model_units and zemdb_set_model_units return 0 on failure and any other value on
+// success.
 ZEM_FUNCTION(zemdb_get_model_units, (ZemMdl, model), (int, unused1), (int*, unit), (int*, unused2),
              (int*, unused3))
 ZEM_FUNCTION(zemdb_set_model_units, (ZemMdl, model), (int, unused1), (int, unit), (int, unused2),
              (int, unused3))
 
-// Writes the model and what it refers to, as they stand.
+// Writes the model in its present state, and the models that it refers to, into `directory`.
 ZEM_FUNCTION(ZemMdlnameBackup, (ZemMdl, model), (const char16_t*, directory))
 
 #endif

@@ -2,10 +2,12 @@
 // selections.
 //
 // Wide text is char16_t; narrow text is UTF-8. Points, boxes and matrices are doubles in model
-// units; a matrix has 16 elements for row vectors, the translation in the fourth row.
+// units. A matrix has 16 elements and transforms row vectors, so the translation is in the fourth
+// row.
 //
-// An array that the host hands out is a plain pointer to its first element. Its count comes from
-// ZemArraySizeGet, and it goes back with ZemArrayFree unless a function of its own frees it.
+// An array that the host hands out is a plain pointer to its first element. ZemArraySizeGet tells
+// the number of its elements. The caller frees it with ZemArrayFree, or with the special function
+// for arrays of its type if there is one.
 #pragma once
 
 #include <cstddef>
@@ -15,13 +17,13 @@
 
 enum ZemStatus : int {
   ZEM_TK_NO_ERROR = 0,
-  ZEM_TK_GENERAL_ERROR = -1,  // also the answer for a function that the host lacks
+  ZEM_TK_GENERAL_ERROR = -1,  // also returned for a function that the host doesn't have
   ZEM_TK_BAD_INPUTS = -2,
   ZEM_TK_USER_ABORT = -3,
   ZEM_TK_E_NOT_FOUND = -4,
   ZEM_TK_E_FOUND = -5,
   ZEM_TK_LINE_TOO_LONG = -6,
-  ZEM_TK_CONTINUE = -7,  // a filter's answer that skips the thing
+  ZEM_TK_CONTINUE = -7,  // returned by a filter to skip an item
   ZEM_TK_BAD_CONTEXT = -8,
   ZEM_TK_NOT_IMPLEMENTED = -9,
   ZEM_TK_OUT_OF_MEMORY = -10,
@@ -51,8 +53,9 @@ enum ZemStatus : int {
   ZEM_TK_APP_NEW_VERSION = -98,
 };
 
-// Types of models and of their files. Foreign documents have further file types (737 to 1015);
-// ZemMdlTypeGet answers ASSEMBLY or PART for them, ZemMdlFiletypeGet the finer code.
+// Types of models and of their files. Documents of other CAD systems have file types from 737 to
+// 1015: ZemMdlFiletypeGet returns these, while ZemMdlTypeGet returns ZEM_MDL_ASSEMBLY or
+// ZEM_MDL_PART.
 enum ZemMdlType : int {
   ZEM_MDL_UNUSED = -1,
   ZEM_MDL_ASSEMBLY = 1,
@@ -89,14 +92,14 @@ enum ZemItemType : int {
   ZEM_ITEM_CURVE = 62,
   ZEM_ITEM_POINT = 66,
   ZEM_ITEM_NOTE = 68,
-  ZEM_ITEM_MODEL = 69,  // a whole model, when an appearance is asked for
+  ZEM_ITEM_MODEL = 69,  // a whole model, in functions for appearances
   ZEM_ITEM_SYMBOL_INSTANCE = 76,
   ZEM_ITEM_VIEW = 92,
   ZEM_ITEM_DATUM = 176,
   ZEM_ITEM_ANNOTATION_ELEMENT = 219,
   ZEM_ITEM_SET_DATUM_TAG = 220,
   ZEM_ITEM_ANNOTATION_PLANE = 221,
-  ZEM_ITEM_EDGE_2 = 256,  // edges that sections and the like make
+  ZEM_ITEM_EDGE_2 = 256,  // an edge that a section or a similar feature makes
   ZEM_ITEM_SIMPREP = 309,
   ZEM_ITEM_STYLE = 460,
   ZEM_ITEM_COMBINED_STATE = 463,
@@ -108,7 +111,7 @@ enum ZemItemType : int {
   ZEM_ITEM_EDGE_4 = 662,
 };
 
-// Sizes of text buffers, in characters with the terminator.
+// Sizes of text buffers, in characters with the terminating zero.
 enum : int {
   ZEM_NAME_SIZE = 32,
   ZEM_LINE_SIZE = 81,
@@ -118,11 +121,11 @@ enum : int {
 
 // ---- Handles
 
-// A model stays valid until it is erased. All other handles are opaque pointers too; a face, edge,
-// curve or feature has one handle and one id as long as its model is in session, so handles may be
-// compared.
+// All handles are opaque pointers. The handle of a model is valid until the model is erased. A
+// face, edge, curve or feature keeps its handle and its id as long as its model is in session, so
+// handles can be compared.
 using ZemMdl = struct ZemMdlObject*;
-using ZemSelection = struct ZemSelectionObject*;  // a model item, a component path and a point
+using ZemSelection = struct ZemSelectionObject*;  // an item, the path to it and a point on it
 
 // ---- Records
 
@@ -136,8 +139,8 @@ struct ZemModelitem {
 };
 using ZemFeature = ZemModelitem;  // of type ZEM_ITEM_FEATURE
 
-// From an assembly down to one component: `count` feature ids, each of a component in the model
-// before.
+// The way from an assembly down to one component: `count` feature ids. The first id is that of a
+// component of `owner`, each further one that of a component in the model of the component before.
 struct ZemAsmcomppath {
   ZemMdl owner;
   int32_t ids[25];
@@ -149,8 +152,9 @@ static_assert(sizeof(ZemAsmcomppath) == 112);
 
 // ---- Visits
 
-// A filter answers 0 to take the thing and ZEM_TK_CONTINUE to skip it. An action gets the filter's
-// answer and returns 0 to go on; any other answer ends the visit and is its result. These two are
-// for features, layers, notes, representations and the other model items.
+// Callbacks of visits to features, layers, notes, representations and other model items. The filter
+// returns 0 to accept an item or ZEM_TK_CONTINUE to skip it. The action gets the filter's result as
+// `status` and returns 0 to continue; any other value ends the visit, which then returns that
+// value.
 using ZemItemFilter = int (*)(const ZemModelitem* item, void* data);
 using ZemItemAction = int (*)(const ZemModelitem* item, int status, void* data);

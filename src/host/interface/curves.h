@@ -1,4 +1,4 @@
-// Edges of faces, and curves of their own.
+// Edges of faces, and curves that belong to no face.
 #ifndef ZEM_CURVES_H
 #define ZEM_CURVES_H
 
@@ -23,15 +23,16 @@ enum ZemCurveType : int {
   ZEM_CURVE_ON_SURFACE = 56,
 };
 
-// The low byte of `type` is the curve's type, which selects the member.
+// The low byte of `type` is a ZemCurveType, which tells the member of the union that holds the
+// data.
 struct ZemCurvedata {
   int32_t type;
-  int32_t degree;  // of a B-spline
+  int32_t degree;  // only of a B-spline
   union {
     ZemPoint3d point;
     struct {
       ZemPoint3d end1, end2;
-    } line;  // also an arrow
+    } line;  // also for an arrow
     struct {
       ZemPoint3d vector1, vector2, origin;
       double startAngle, endAngle, radius;
@@ -53,7 +54,7 @@ struct ZemCurvedata {
     struct {
       ZemPoint3d* points;
       int32_t pointCount;
-    } polygon;  // filled
+    } polygon;  // a filled polygon
     struct {
       char16_t text[ZEM_PATH_SIZE];
       ZemPoint3d point;

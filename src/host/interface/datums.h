@@ -1,4 +1,5 @@
-// Datum axes, points and coordinate systems. Datum planes are surfaces, datum curves curves.
+// Datum axes, points and coordinate systems. Datum planes are surfaces (surfaces.h), datum curves
+// are curves (curves.h).
 #ifndef ZEM_DATUMS_H
 #define ZEM_DATUMS_H
 
@@ -17,13 +18,14 @@ struct ZemCsysdata {
 #ifdef ZEM_FUNCTION
 
 ZEM_FUNCTION(ZemAxisInit, (ZemMdl, model), (int, id), (ZemAxis*, axis))
-// The axis as a line between its ends.
+// Gives the axis as a line between its two ends.
 ZEM_FUNCTION(ZemAxisDataGet, (ZemAxis, axis), (ZemGeomitemdata**, data))
 ZEM_FUNCTION(ZemCsysInit, (ZemMdl, model), (int, id), (ZemCsys*, csys))
 ZEM_FUNCTION(ZemCsysDataGet, (ZemCsys, csys), (ZemCsysdata*, data))
 ZEM_FUNCTION(ZemPointInit, (ZemMdl, model), (int, id), (ZemPoint*, point))
 ZEM_FUNCTION(ZemPointCoordGet, (ZemPoint, point), (double*, coordinates))
-// Whether tolerances refer to the datum, and the dimension that it belongs to.
+// Tells whether geometric tolerances refer to the datum, and which dimension the datum belongs to,
+// if any.
 ZEM_FUNCTION(ZemGeomitemIsGtolref, (const ZemModelitem*, datum), (int*, isReference),
              (int*, hasDimension), (ZemModelitem*, dimension))
 ZEM_FUNCTION(ZemGeomitemSetdatumtagGet, (const ZemModelitem*, datum), (ZemModelitem*, tag))

@@ -1,5 +1,5 @@
-// Documents of other CAD systems in a workspace: models are published as such, and such become
-// models.
+// Documents of other CAD systems in a workspace. Models are published as such documents, and
+// documents are imported as models.
 #ifndef ZEM_DOCUMENTS_H
 #define ZEM_DOCUMENTS_H
 
@@ -16,13 +16,13 @@ enum ZemMqxbError : int32_t { ZEM_MQXB_DUMMY_CREATED = -9 };
 
 struct ZemMqxbSource {
   char16_t name[ZEM_MDLNAME_SIZE];
-  char16_t (*components)[ZEM_MDLNAME_SIZE];  // host array or null
+  char16_t (*components)[ZEM_MDLNAME_SIZE];  // an array (ZemArraySizeGet tells its size) or null
 };
 
-// What went wrong when a function answered ZEM_TK_CHECK_LAST_ERROR.
+// Details of the last failure, for a function that returned ZEM_TK_CHECK_LAST_ERROR.
 struct ZemMqxbPublishingErr {
   int32_t code;            // -1 to -9
-  ZemMqxbSource* sources;  // host array or null
+  ZemMqxbSource* sources;  // an array (ZemArraySizeGet tells its size) or null
 };
 
 #endif
@@ -31,8 +31,8 @@ struct ZemMqxbPublishingErr {
 ZEM_FUNCTION(ZemMqxbPublishingErrGet, (ZemMqxbPublishingErr**, error))
 ZEM_FUNCTION(ZemMqxbPublishingErrFree, (ZemMqxbPublishingErr*, error))
 
-// A document without content takes the place of one that is to come. `name` has ZEM_PATH_SIZE
-// characters.
+// Writes an empty document as a placeholder for one that is made later, and gives its name. The
+// buffer `name` has ZEM_PATH_SIZE characters.
 ZEM_FUNCTION(ZemIntfimportToDummy, (const char16_t*, url), (int, kind), (char16_t*, name))
 ZEM_FUNCTION(ZemIntf3DExportToDummy, (const char16_t*, url), (int, format), (char16_t*, name))
 

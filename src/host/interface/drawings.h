@@ -1,4 +1,4 @@
-// Drawings and their sheets, which count from 1.
+// Drawings and their sheets. The first sheet has the number 1.
 #ifndef ZEM_DRAWINGS_H
 #define ZEM_DRAWINGS_H
 
@@ -13,7 +13,7 @@ enum ZemSheetUnit : int {
   ZEM_SHEET_FOOT = 6,
 };
 
-// Sizes from 0 to 10 are those of standard paper.
+// Sizes of sheets. The numbers 0 to 10 are standard paper sizes.
 enum ZemSheetSize : int {
   ZEM_SHEET_ANY_METRIC = 99,
   ZEM_SHEET_ANY_IMPERIAL = 100,
@@ -34,7 +34,7 @@ ZEM_FUNCTION(ZemDrawingCurrentSheetSet, (ZemMdl, drawing), (int, sheet))
 ZEM_FUNCTION(ZemDrawingSheetInfoGet, (ZemMdl, drawing), (int, sheet), (ZemSheetInfo*, info))
 ZEM_FUNCTION(ZemDrawingSheetSizeGet, (ZemMdl, drawing), (int, sheet), (int*, size),
              (double*, width), (double*, height))
-// 0 landscape, 1 portrait.
+// `orientation` is 0 for landscape and 1 for portrait.
 ZEM_FUNCTION(ZemDrawingSheetOrientationGet, (ZemMdl, drawing), (int, sheet), (int*, orientation))
 ZEM_FUNCTION(ZemDrawingSheetNameGet, (ZemMdl, drawing), (int, sheet), (char16_t*, name))
 ZEM_FUNCTION(ZemDrawingSolidsCollect, (ZemMdl, drawing), (ZemMdl**, models))

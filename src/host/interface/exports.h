@@ -1,5 +1,5 @@
-// Files in other formats that the host writes. A name without an extension gets that of its format;
-// one without a folder lies in the working directory.
+// Export of models into files of other formats. A file name without an extension gets that of its
+// format. A file name without a folder refers to the working directory.
 #ifndef ZEM_EXPORTS_H
 #define ZEM_EXPORTS_H
 
@@ -39,7 +39,7 @@ enum ZemExportFile : int {
   ZEM_FILE_CATIA_DIRECT = 37,
 };
 
-// How an assembly is spread over files.
+// How the parts of an assembly are distributed among files.
 enum ZemAssemblyConfiguration : int {
   ZEM_ASSEMBLY_FLAT = 0,
   ZEM_ASSEMBLY_SINGLE = 1,
@@ -58,13 +58,13 @@ ZEM_FUNCTION(ZemExportVRML, (const char16_t*, unused1), (ZemMdl, model), (const 
              (const char16_t*, directory))
 ZEM_FUNCTION(ZemEcadExport, (ZemMdl, model), (const char16_t*, name))
 
-// `quality` holds the chord height, the angle control and the step size.
+// `quality` holds three numbers: the chord height, the angle control and the step size.
 ZEM_FUNCTION(ZemIntfSliceFileWithOptionsMdlnameExport, (ZemMdl, model), (const char16_t*, name),
              (int, format), (const double*, quality), (int, flags), (const void*, unused1),
              (const void*, unused2))
 
-// ZEM_TK_NO_CHANGE when the file is up to date; after ZEM_TK_CHECK_LAST_ERROR the publishing error
-// says more.
+// Returns ZEM_TK_NO_CHANGE when the file is already up to date. When it returns
+// ZEM_TK_CHECK_LAST_ERROR, ZemMqxbPublishingErrGet gives the details.
 ZEM_FUNCTION(ZemIntf3DFileWrite, (ZemMdl, model), (int, format), (const char16_t*, name),
              (int, configuration), (const void*, unused1),
              (ZemOutputBrepRepresentation, representation), (ZemOutputInclusion, inclusion),
@@ -86,7 +86,7 @@ ZEM_FUNCTION(ZemOutputInclusionWithOptionsSet, (ZemOutputInclusion, inclusion),
              (const double*, quality), (int, flags))
 ZEM_FUNCTION(ZemOutputInclusionFree, (ZemOutputInclusion, inclusion))
 
-// The numbers of PDF options are the host's.
+// Options of the PDF export. The host defines the numbers of the properties.
 ZEM_FUNCTION(ZemPDFoptionsAlloc, (ZemPDFoptions*, options))
 ZEM_FUNCTION(ZemPDFoptionsIntpropertySet, (ZemPDFoptions, options), (int, property), (int, value))
 ZEM_FUNCTION(ZemPDFoptionsBoolpropertySet, (ZemPDFoptions, options), (int, property), (int, value))

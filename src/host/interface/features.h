@@ -7,7 +7,7 @@
 
 using ZemPattern = struct ZemPatternObject*;
 
-// Types of features that steer the conversion.
+// The types of features that the conversion treats in a special way.
 enum ZemFeatureType : int {
   ZEM_FEAT_PROTRUSION = 917,
   ZEM_FEAT_DATUM_PLANE = 923,
@@ -40,7 +40,7 @@ enum ZemFeatureStatus : int {
   ZEM_FEAT_ACTIVE = 0,
   ZEM_FEAT_SIMPREP_SUPPRESSED = 3,
   ZEM_FEAT_SUPPRESSED = 5,
-  ZEM_FEAT_ACTIVE_UNREGENERATED = 6,  // active in an assembly walk, nowhere else
+  ZEM_FEAT_ACTIVE_UNREGENERATED = 6,  // counts as active for components of an assembly only
 };
 
 #endif
@@ -66,12 +66,13 @@ ZEM_FUNCTION(ZemFeatureGeomitemVisit, (const ZemFeature*, feature), (int, itemTy
              (ZemItemAction, action), (ZemItemFilter, filter), (void*, data))
 ZEM_FUNCTION(ZemFeatureGeomitemWithOptionsVisit, (const ZemFeature*, feature), (int, itemType),
              (int, options), (ZemItemAction, action), (ZemItemFilter, filter), (void*, data))
-// 0: a groove, else a sketch.
+// `type` is 0 for a groove, and any other number for a sketch.
 ZEM_FUNCTION(ZemCosmeticfeatTypeGet, (const ZemFeature*, feature), (int*, type))
 ZEM_FUNCTION(ZemCosmeticFeatureCurvesCollect, (const ZemFeature*, feature), (ZemCurve**, curves))
-// What an inheritance feature brings in.
+// Gives the model that an inheritance feature brings in.
 ZEM_FUNCTION(ZemVariantfeatMdlGet, (const ZemFeature*, feature), (ZemMdl*, model))
-// From the id of an item in the model of an inheritance feature to that in the feature's own model.
+// Takes the id of an item in the inherited model, and gives the item's id in the model that has the
+// inheritance feature.
 ZEM_FUNCTION(ZemVariantfeatItemidFromInheritidGet, (const ZemFeature*, feature), (int, itemType),
              (int, inheritedId), (int*, id))
 

@@ -1,4 +1,4 @@
-// What the host tells about model items of any type.
+// Functions for model items of any type.
 #ifdef ZEM_FUNCTION
 
 ZEM_FUNCTION(ZemGeomitemFeatureGet, (const ZemModelitem*, item), (ZemFeature*, feature))
@@ -6,7 +6,7 @@ ZEM_FUNCTION(ZemGeomitemIsInactive, (const ZemModelitem*, item), (int*, flag))
 ZEM_FUNCTION(ZemModelitemInit, (ZemMdl, model), (int, id), (int, type), (ZemModelitem*, item))
 ZEM_FUNCTION(ZemModelitemNameGet, (const ZemModelitem*, item), (char16_t*, name))
 ZEM_FUNCTION(ZemModelitemDefaultnameGet, (const ZemModelitem*, item), (char16_t*, name))
-// Stays the same when the model is used again in another one.
+// Gives an id that is still the same when the item's model is reused in another model.
 ZEM_FUNCTION(ZemModelitemUniqueIdGet, (const ZemModelitem*, item), (int*, id))
 ZEM_FUNCTION(ZemModelitemMdlGet, (const ZemModelitem*, item), (ZemMdl*, model))
 ZEM_FUNCTION(ZemModelitemIsHidden, (const ZemModelitem*, item), (int*, flag))

@@ -8,14 +8,14 @@ using ZemLayer = ZemModelitem;
 
 enum ZemLayerStatus : int {
   ZEM_LAYER_SHOWN = 1,
-  ZEM_LAYER_ISOLATED = 2,  // shown, and what is on no such layer isn't
-  ZEM_LAYER_HIDDEN = 3,    // as are all further ones
+  ZEM_LAYER_ISOLATED = 2,  // shown; items that are on no isolated layer are hidden
+  ZEM_LAYER_HIDDEN = 3,    // any higher status means hidden, too
 };
 
 struct ZemLayerItem {
   int32_t type;
   int32_t id;
-  int32_t hasPath;  // 1: `path` holds, else `owner`
+  int32_t hasPath;  // 1: the union holds `path`; 0: `owner`
   union {
     ZemMdl owner;
     ZemAsmcomppath path;

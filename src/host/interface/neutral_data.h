@@ -1,7 +1,9 @@
-// The host's neutral data: what it knows about a model, as counted objects (neutral/schema).
+// Neutral data: the host describes a model by reference-counted objects, whose types are defined in
+// neutral/schema.
 //
-// The host makes the objects that `receivers` asks for and delivers each before it returns. The
-// receivers are called below the host's frames, so nothing may be thrown out of them.
+// ZemMdlNeutralDataGet makes the objects for which `receivers` has receivers, and calls these
+// before it returns. The host's own functions are on the call stack then, so a receiver must not
+// throw.
 #ifndef ZEM_NEUTRAL_DATA_H
 #define ZEM_NEUTRAL_DATA_H
 
@@ -9,7 +11,8 @@
 
 class ndregistry;
 
-enum : uint32_t { ZEM_RECEIVER_KIND = 1, ZEM_RECEIVER_VERSIONS = 0xFFFF };  // of registered ones
+// Arguments for ndregistry::addPropagator when receivers are registered.
+enum : uint32_t { ZEM_RECEIVER_KIND = 1, ZEM_RECEIVER_VERSIONS = 0xFFFF };
 
 #endif
 #ifdef ZEM_FUNCTION

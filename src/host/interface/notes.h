@@ -15,16 +15,19 @@ ZEM_FUNCTION(ZemNoteOwnerGet, (const ZemModelitem*, note), (ZemModelitem*, owner
 ZEM_FUNCTION(ZemNoteTextStyleGet, (const ZemModelitem*, note), (ZemTextStyle*, style))
 ZEM_FUNCTION(ZemNoteElbowlengthGet, (const ZemModelitem*, note), (double*, length),
              (double*, direction))
-// The corners of a line: top left, top right, bottom left, bottom right.
+// Gives the corners of a line of text in this order: top left, top right, bottom left, bottom
+// right.
 ZEM_FUNCTION(ZemNoteLineEnvelopeGet, (const ZemModelitem*, note), (int, line),
              (ZemPoint3d*, corners))
 ZEM_FUNCTION(ZemNoteURLWstringGet, (const ZemModelitem*, note), (char16_t**, url))
 
-// Each of the four ways to place a note fails when it isn't the note's.
+// A note is placed freely, on an item, with leaders, or with a normal leader. Of the functions
+// ZemNoteAttachFreeGet to ZemNoteAttachNormtanleaderGet, those for the other ways fail.
 ZEM_FUNCTION(ZemNotePlacementGet, (const ZemModelitem*, note), (ZemNotePlacement*, placement))
 ZEM_FUNCTION(ZemNoteAttachRelease, (ZemNotePlacement, placement))
 ZEM_FUNCTION(ZemNoteAttachPlaneGet, (ZemNotePlacement, placement), (ZemAnnotationPlane*, plane))
-// Parts of the displayed outline's sides; on the screen 0 to 1000 and 0 to 843.75.
+// Gives the place of a note relative to the outline of what is displayed: 0 to 1 along each axis.
+// For a note on the screen, x runs from 0 to 1000 and y from 0 to 843.75.
 ZEM_FUNCTION(ZemNoteAttachFreeGet, (ZemNotePlacement, placement), (double*, x), (double*, y),
              (double*, z))
 ZEM_FUNCTION(ZemNoteAttachOnitemGet, (ZemNotePlacement, placement), (ZemSelection*, selection))

@@ -29,7 +29,7 @@ ZEM_FUNCTION(ZemSolidFacetsetVisit, (ZemMdl, model), (ZemItemAction, action),
              (ZemItemFilter, filter), (void*, data))
 ZEM_FUNCTION(ZemFacetsetFacetVisit, (const ZemModelitem*, facetSet), (ZemFacetAction, action),
              (ZemFacetFilter, filter), (void*, data))
-// Three vertices, counter-clockwise seen against the normal.
+// Gives the three vertices, counter-clockwise when one looks against the normal.
 ZEM_FUNCTION(ZemFacetVerticesGet, (ZemFacet, facet), (ZemFacetVertex**, vertices))
 ZEM_FUNCTION(ZemFacetNormalGet, (ZemFacet, facet), (double*, normal))
 ZEM_FUNCTION(ZemFacetvertexPointGet, (ZemFacetVertex, vertex), (double*, point))

@@ -18,15 +18,15 @@ enum ZemSimprepActionType : int {
   ZEM_SIMPREP_AUTOMATIC = 10,
 };
 
-// What stands in a component's place.
+// What a simplified representation shows in place of a component.
 enum ZemSubstitutionType : int32_t {
   ZEM_SUBSTITUTE_COMPONENT = 1,
-  ZEM_SUBSTITUTE_PART_SIMPREP = 2,      // the part in a representation of its own
-  ZEM_SUBSTITUTE_ASSEMBLY_SIMPREP = 3,  // likewise the sub-assembly
+  ZEM_SUBSTITUTE_PART_SIMPREP = 2,      // the same part in one of its own representations
+  ZEM_SUBSTITUTE_ASSEMBLY_SIMPREP = 3,  // the same sub-assembly in one of its own
   ZEM_SUBSTITUTE_OTHER_COMPONENT = 4,
 };
 
-// What an action of type ZEM_SIMPREP_SUBSTITUTE carries.
+// Data of an action of the type ZEM_SIMPREP_SUBSTITUTE.
 struct ZemSimprepSubstitution {
   int32_t type;  // ZEM_SUBSTITUTE_...
   ZemSimprep simprep;
@@ -42,7 +42,7 @@ struct ZemSimprepAction {
 };
 
 struct ZemSimprepdataItem {
-  int32_t pathLength;  // -1 none: the item is named by `itemId`
+  int32_t pathLength;  // -1: there is no path, and `itemId` names the item
   int32_t path[25];
   int32_t itemId;
   ZemSimprepAction action;
@@ -52,7 +52,7 @@ struct ZemSimprepdata {
   char16_t name[ZEM_NAME_SIZE];
   int32_t isTemporary;
   int32_t defaultAction;
-  ZemSimprepdataItem* items;  // host array
+  ZemSimprepdataItem* items;  // an array: ZemArraySizeGet tells its size
 };
 
 static_assert(sizeof(ZemSimprepAction) == 136);
@@ -84,7 +84,7 @@ ZEM_FUNCTION(ZemAssemblySimprepRetrieve, (const char16_t*, name), (const char16_
              (const ZemSimprepdata*, data), (ZemMdl*, model))
 ZEM_FUNCTION(ZemSimprepSubstitutionNameGet, (const ZemSimprep*, simprep),
              (const ZemSimprepdataItem*, item), (char16_t*, name))
-// A part in one of its representations, as a model of its own.
+// Loads a part in one of its representations, as a model of its own.
 ZEM_FUNCTION(ZemSimprepMdlnameRetrieve, (const char16_t*, name), (int, type), (int, unused),
              (const char16_t*, simprepName), (ZemMdl*, model))
 ZEM_FUNCTION(ZemGraphicsSimprepRetrieve, (const char16_t*, name), (ZemMdl*, model))

@@ -31,12 +31,12 @@ ZEM_FUNCTION(ZemXsecGet, (ZemMdl, model), (int, id), (ZemXsec*, section))
 ZEM_FUNCTION(ZemXsecIdGet, (const ZemXsec*, section), (int*, id))
 ZEM_FUNCTION(ZemXsecTypeGet, (const ZemXsec*, section), (int*, type))
 ZEM_FUNCTION(ZemXsecPlaneGet, (const ZemXsec*, section), (ZemSurface*, surface))
-ZEM_FUNCTION(ZemXsecFlipGet, (const ZemXsec*, section), (int*, flip))  // negative: flipped
+ZEM_FUNCTION(ZemXsecFlipGet, (const ZemXsec*, section), (int*, flip))  // a negative value: flipped
 // `placement` has four rows: x axis, y axis, z axis, origin.
 ZEM_FUNCTION(ZemOffsetXsecGet, (const ZemXsec*, section), (int, unused),
              (ZemXsecSegment**, segments), (ZemPoint3d*, placement), (int*, isOneSided),
              (int*, isFlipped))
-// Without `include` the listed components are those that aren't cut.
+// With a true `include`, the section cuts only `components`; otherwise it cuts all others.
 ZEM_FUNCTION(ZemXsecExcludeCompGet, (const ZemXsec*, section), (int*, include),
              (ZemAsmcomppath**, components))
 ZEM_FUNCTION(ZemAsmpathArrayFree, (ZemAsmcomppath**, paths))

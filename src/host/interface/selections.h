@@ -1,18 +1,19 @@
-// What a selection names, and what collections of references select.
+// Selections: the items that they name, and how to get them from references and collections.
 //
-// A selection goes back with ZemSelectionFree, an array of them as a whole. Those that a placement,
-// an attachment or a leader names stay with it.
+// The caller frees a selection with ZemSelectionFree, and an array of selections with
+// ZemSelectionarrayFree. A selection that a placement, an attachment or a leader gives belongs to
+// it and isn't freed.
 #ifdef ZEM_FUNCTION
 
 ZEM_FUNCTION(ZemSelectionModelitemGet, (ZemSelection, selection), (ZemModelitem*, item))
-// Works without the item's model in session.
+// Works even when the item's model isn't in session.
 ZEM_FUNCTION(ZemSelectionIdTypeGet, (ZemSelection, selection), (int*, id), (int*, type))
 ZEM_FUNCTION(ZemSelectionAsmcomppathGet, (ZemSelection, selection), (ZemAsmcomppath*, path))
-// In the coordinates of the model that holds the item.
+// Gives the selected point in the coordinates of the model that holds the item.
 ZEM_FUNCTION(ZemSelectionPoint3dGet, (ZemSelection, selection), (double*, point))
 ZEM_FUNCTION(ZemSelectionDimWitnessLineGet, (ZemSelection, selection), (ZemModelitem*, dimension),
              (int*, witnessLine))
-ZEM_FUNCTION(ZemSelectionVerify, (ZemSelection, selection))  // ZEM_TK_INVALID_TYPE: not to be used
+ZEM_FUNCTION(ZemSelectionVerify, (ZemSelection, selection))  // ZEM_TK_INVALID_TYPE: unusable
 ZEM_FUNCTION(ZemSelectionFree, (ZemSelection*, selection))
 ZEM_FUNCTION(ZemSelectionarrayFree, (ZemSelection**, selections))
 

@@ -4,14 +4,15 @@
 
 #include "host/interface/common.h"
 
-// One function that the host offers. The table is sorted by name in plain byte order, without
-// duplicates, and stays where it is as long as the plug-in is loaded.
+// One function that the host offers. The host's table of functions is sorted by name in byte order,
+// without duplicates, and stays valid as long as the plug-in is loaded.
 struct HostFunctionEntry {
   void (*function)();
   const char* name;
 };
 
-// The two functions that the plug-in exports, "user_initialize_plus" and "user_terminate_plus".
+// Types of the two functions that the plug-in exports, "user_initialize_plus" and
+// "user_terminate_plus".
 using ZemInitialize = int (*)(int argument1, void* argument2, const char* hostRelease,
                               const char* hostBuild, int reserved1, char16_t* message,
                               const char* textRoot, const char16_t* wideLibraryPath,

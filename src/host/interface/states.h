@@ -1,4 +1,5 @@
-// Combined states, and the explode, layer and appearance states that they combine. Each is an item.
+// Combined states, and the explode, layer and appearance states that they combine. Each state is a
+// model item.
 #ifndef ZEM_STATES_H
 #define ZEM_STATES_H
 
@@ -18,7 +19,7 @@ ZEM_FUNCTION(ZemCombstateActivate, (ZemMdl, model), (const ZemModelitem*, state)
 ZEM_FUNCTION(ZemMdlCombStateCreate, (ZemMdl, model), (const char16_t*, name),
              (const ZemModelitem*, items), (int, unused1), (int, unused2), (ZemModelitem*, state))
 ZEM_FUNCTION(ZemCombstateDelete, (const ZemModelitem*, state))
-// A section option above 1 flips the section.
+// The section is flipped when `sectionOption` is above 1.
 ZEM_FUNCTION(ZemCombstateDataGet, (const ZemModelitem*, state), (char16_t*, name),
              (ZemModelitem**, items), (int*, sectionOption), (int*, explodeShown))
 ZEM_FUNCTION(ZemCombstateAnnotationsGet, (const ZemModelitem*, state),
@@ -36,15 +37,15 @@ ZEM_FUNCTION(ZemExpldstateExplodedcomponentsGet, (const ZemModelitem*, state),
 ZEM_FUNCTION(ZemExpldstateAsmcomppathTrfGet, (const ZemModelitem*, state),
              (const ZemAsmcomppath*, component), (double*, matrix))
 
-// Statuses: -1 and 1 shown, 2 isolated, 3 and 5 hidden.
+// The `statuses` of layers in a layer state: -1 and 1 mean shown, 2 isolated, 3 and 5 hidden.
 ZEM_FUNCTION(ZemLayerstatesGet, (ZemMdl, model), (ZemModelitem**, states))
 ZEM_FUNCTION(ZemLayerstateNameGet, (const ZemModelitem*, state), (char16_t*, name))
 ZEM_FUNCTION(ZemLayerstateLayersGet, (const ZemModelitem*, state), (int, unused),
              (ZemModelitem**, layers), (int**, statuses), (ZemModelitem**, hidden),
              (ZemModelitem**, shown), (void**, unknown))
 
-// What the fourth array holds isn't known; a first entry other than 0 means that the state is as
-// the model itself.
+// The meaning of the array `unknown` isn't known, except that a first entry other than 0 belongs to
+// a state that leaves the model's appearance unchanged.
 ZEM_FUNCTION(ZemApprnstateDataGet, (const ZemModelitem*, state), (ZemApprnstateData*, data))
 ZEM_FUNCTION(ZemApprnstateDataPropsGet, (ZemApprnstateData, data), (ZemAppliedItem**, items),
              (ZemAppearanceProps**, properties), (ZemTexturePlacement**, placements),

@@ -22,7 +22,7 @@ enum ZemStepElement : int {
   ZEM_STEP_TYPE = 613,
 };
 
-// What the element ZEM_STEP_TYPE holds.
+// Values of the element ZEM_STEP_TYPE.
 enum ZemStepType : int {
   ZEM_STEP_ASSEMBLE = 0,
   ZEM_STEP_DISASSEMBLE = 1,
@@ -51,13 +51,14 @@ struct ZemValuedata {
   union {
     int32_t integer;
     double number;
-    const char16_t* text;  // the host's
+    const char16_t* text;  // owned by the host
     ZemSelection selection;
   };
 };
 
 using ZemCompFilter = int (*)(const ZemAsmcomppath* path, ZemMdl model, void* data);
-// Called before (`descending` 1) and after (0) the components below.
+// Called twice for each component: before the components below it (`descending` is 1) and after
+// them (0).
 using ZemCompAction = int (*)(const ZemAsmcomppath* path, ZemMdl model, int descending, void* data);
 
 #endif
@@ -79,7 +80,7 @@ ZEM_FUNCTION(ZemElempathDataSet, (ZemElempath, path), (const ZemElempathItem*, i
 ZEM_FUNCTION(ZemElempathFree, (ZemElempath*, path))
 ZEM_FUNCTION(ZemElemtreeElementGet, (ZemElemtree, tree), (ZemElempath, path),
              (ZemElement*, element))
-// Fills an array from ZemArrayAlloc.
+// Appends the values to `values`, an array that the caller has made with ZemArrayAlloc.
 ZEM_FUNCTION(ZemElementValuesGet, (ZemElement, element), (ZemValue**, values))
 ZEM_FUNCTION(ZemValueDataGet, (ZemValue, value), (ZemValuedata*, data))
 

@@ -36,25 +36,25 @@ struct ZemSurfacedata {
       double* uKnots;
       double* vKnots;
       double* weights;     // null for a surface without weights
-      ZemPoint3d* points;  // point (i, j) at i * (number in v) + j
+      ZemPoint3d* points;  // point (i, j) has the index i * (number of points along v) + j
       int32_t uKnotCount, vKnotCount, pointCount;
     } nurbs;
   };
 };
 
-// Outer contours run counter-clockwise seen from outside, inner ones clockwise.
+// Outer contours run counter-clockwise seen from outside the solid, inner ones clockwise.
 struct ZemContour {
-  int32_t traversal;  // 1 outer, 0 none, else inner
-  int32_t* edgeIds;   // host array
+  int32_t traversal;  // 1: outer contour; 0: unknown; any other: inner
+  int32_t* edgeIds;   // an array: ZemArraySizeGet tells its size
 };
 
 struct ZemGeomitemdata {
-  int32_t type;  // ZEM_ITEM_SURFACE, else ZEM_ITEM_EDGE for edges and curves
+  int32_t type;  // ZEM_ITEM_SURFACE, or ZEM_ITEM_EDGE for an edge or a curve
   union {
     ZemSurfacedata* surface;
     ZemCurvedata* curve;
   };
-  ZemContour* contours;  // host array, surfaces only
+  ZemContour* contours;  // an array, only for surfaces
 };
 
 static_assert(sizeof(ZemSurfacedata) == 1520 && offsetof(ZemSurfacedata, orientation) == 88 &&

@@ -1,7 +1,7 @@
 // Symbols and surface finishes.
 //
-// A symbol shows a definition, which has lines and notes in a plane of its own: the lines in the units
-// of the model, the notes in inches.
+// A symbol shows a symbol definition, which consists of lines and notes in a plane of its own. Its
+// lines are in the units of the model, its notes in inches.
 #ifndef ZEM_SYMBOLS_H
 #define ZEM_SYMBOLS_H
 
@@ -10,23 +10,23 @@
 #include "host/interface/curves.h"
 #include "host/interface/views.h"
 
-// What the `...DataGet` functions answer stays the host's.
+// The host owns the data that the `...DataGet` functions give, so they aren't freed.
 using ZemDtlsyminstdata = struct ZemDtlsyminstdataObject*;
 using ZemDtlsymdefdata = struct ZemDtlsymdefdataObject*;
 using ZemDtlsymgroupdata = struct ZemDtlsymgroupdataObject*;
 using ZemDtlentitydata = struct ZemDtlentitydataObject*;
 using ZemDtlnotedata = struct ZemDtlnotedataObject*;
 
-using ZemDtlattach = struct ZemDtlattachObject*;    // goes back with ZemDtlattachFree
-using ZemDtlvartext = struct ZemDtlvartextObject*;  // with ZemDtlvartextFree
+using ZemDtlattach = struct ZemDtlattachObject*;    // freed with ZemDtlattachFree
+using ZemDtlvartext = struct ZemDtlvartextObject*;  // freed with ZemDtlvartextFree
 using ZemDtlsymdefattach = struct ZemDtlsymdefattachObject*;
 using ZemDtlnoteline = struct ZemDtlnotelineObject*;
 using ZemDtlnotetext = struct ZemDtlnotetextObject*;
 
-// Where a symbol, its leaders and the notes of a definition stand.
+// How a symbol, a leader or a note of a definition is placed.
 enum ZemDtlattachType : int {
   ZEM_ATTACH_FREE = 1,        // at the location
-  ZEM_ATTACH_PARAMETRIC = 2,  // on what is selected
+  ZEM_ATTACH_PARAMETRIC = 2,  // on the selected item
   ZEM_ATTACH_ON_CURVE = 3,    // leaders end at a curve of the definition
   ZEM_ATTACH_OFFSET = 4,
 };
@@ -34,7 +34,7 @@ enum ZemDtlattachType : int {
 enum ZemSymbolHeightType : int {
   ZEM_SYMBOL_HEIGHT_FIXED = 0,
   ZEM_SYMBOL_HEIGHT_VARIABLE = 1,
-  ZEM_SYMBOL_HEIGHT_RELATIVE = 2,  // to the model's texts
+  ZEM_SYMBOL_HEIGHT_RELATIVE = 2,  // relative to the height of the model's texts
 };
 
 enum ZemSymbolGroups : int { ZEM_GROUPS_ACTIVE = 1, ZEM_GROUPS_INACTIVE = 2 };
@@ -45,7 +45,7 @@ enum ZemDtlnoteJustification : int {
   ZEM_DTLNOTE_RIGHT = 2,
 };
 
-// For the lines and the notes of a definition.
+// Callbacks of visits to the lines and the notes of a definition.
 using ZemDtlitemFilter = int (*)(const ZemModelitem* definition, const ZemModelitem* item,
                                  void* data);
 using ZemDtlitemAction = int (*)(const ZemModelitem* definition, const ZemModelitem* item,
@@ -62,13 +62,15 @@ ZEM_FUNCTION(ZemDtlsyminstDataGet, (const ZemModelitem*, symbol), (int, option),
              (ZemDtlsyminstdata*, data))
 ZEM_FUNCTION(ZemDtlsyminstdataPlaneGet, (ZemDtlsyminstdata, data), (ZemAnnotationPlane*, plane))
 ZEM_FUNCTION(ZemDtlsyminstdataDefGet, (ZemDtlsyminstdata, data), (ZemModelitem*, definition))
-// From the definition's notes to the model, or to the screen.
+// Gives the matrix from the coordinates of the definition's notes to the model, or to the screen
+// for a symbol that is placed there.
 ZEM_FUNCTION(ZemDtlsyminstdataTransformGet, (ZemDtlsyminstdata, data), (double*, matrix))
 ZEM_FUNCTION(ZemDtlsyminstdataAttachtypeGet, (ZemDtlsyminstdata, data), (int*, type))
 ZEM_FUNCTION(ZemDtlsyminstdataAttachmentGet, (ZemDtlsyminstdata, data), (ZemDtlattach*, attachment))
-// ZEM_TK_E_NOT_FOUND: there are none.
+// Returns ZEM_TK_E_NOT_FOUND for a symbol without leaders.
 ZEM_FUNCTION(ZemDtlsyminstdataLeadersCollect, (ZemDtlsyminstdata, data), (ZemDtlattach**, leaders))
-// Along the x axis of the plane; 0 for none.
+// `length` is measured along the x axis of the annotation plane. It is 0 for a symbol without an
+// elbow.
 ZEM_FUNCTION(ZemDtlsyminstdataElbowlengthGet, (ZemDtlsyminstdata, data), (double*, length))
 ZEM_FUNCTION(ZemDtlsyminstdataScaledheightGet, (ZemDtlsyminstdata, data), (double*, height))
 ZEM_FUNCTION(ZemDtlsyminstdataColorGet, (ZemDtlsyminstdata, data), (ZemColor*, color))
@@ -87,7 +89,7 @@ ZEM_FUNCTION(ZemDtlsymdefdataHeighttypeGet, (ZemDtlsymdefdata, data), (int*, typ
 ZEM_FUNCTION(ZemDtlsymdefdataScaledheightGet, (ZemDtlsymdefdata, data), (double*, height))
 ZEM_FUNCTION(ZemDtlsymdefdataAttachGet, (ZemDtlsymdefdata, data),
              (ZemDtlsymdefattach**, attachments))
-// `entity` counts the definition's lines from 0.
+// `entity` is the place of a line in the definition, from 0.
 ZEM_FUNCTION(ZemDtlsymdefattachGet, (ZemDtlsymdefattach, attachment), (int*, type), (int*, entity))
 ZEM_FUNCTION(ZemSolidDtlsymdefEntityVisit, (ZemMdl, model), (const ZemModelitem*, definition),
              (ZemDtlitemAction, action), (ZemDtlitemFilter, filter), (void*, data))
@@ -96,7 +98,7 @@ ZEM_FUNCTION(ZemSolidDtlsymdefNoteVisit, (ZemMdl, model), (const ZemModelitem*, 
 ZEM_FUNCTION(ZemDtlentityDataGet, (const ZemModelitem*, entity), (const ZemModelitem*, definition),
              (ZemDtlentitydata*, data))
 ZEM_FUNCTION(ZemDtlentitydataColorGet, (ZemDtlentitydata, data), (ZemColor*, color))
-// The curve stays with the data.
+// The curve belongs to `data` and isn't freed.
 ZEM_FUNCTION(ZemDtlentitydataCurveGet, (ZemDtlentitydata, data), (ZemCurvedata**, curve))
 
 // `definition` is the item of a symbol's definition, or null for a note of a drawing.
@@ -115,7 +117,8 @@ ZEM_FUNCTION(ZemDtlnotetextHeightGet, (ZemDtlnotetext, text), (double*, height))
 ZEM_FUNCTION(ZemDtlnotetextStringGet, (ZemDtlnotetext, text), (char16_t*, line))
 ZEM_FUNCTION(ZemDtlnotetextStringSet, (ZemDtlnotetext, text), (const char16_t*, line))
 
-// `view` isn't used. The selection stays with the attachment; null for none.
+// `selection` belongs to the attachment and isn't freed; it is null when nothing is selected.
+// `view` isn't used.
 ZEM_FUNCTION(ZemDtlattachGet, (ZemDtlattach, attachment), (int*, type), (ZemView*, view),
              (double*, location), (ZemSelection*, selection))
 ZEM_FUNCTION(ZemDtlattachArrowtypeGet, (ZemDtlattach, attachment), (int*, type))
@@ -125,12 +128,12 @@ ZEM_FUNCTION(ZemSolidSurffinishVisit, (ZemMdl, model), (ZemItemAction, action),
              (ZemItemFilter, filter), (void*, data))
 ZEM_FUNCTION(ZemSurffinishReferencesGet, (const ZemModelitem*, finish),
              (ZemSelection**, selections))
-// The data of its symbol.
+// Gives the data of the symbol that shows the surface finish.
 ZEM_FUNCTION(ZemSurffinishDataGet, (const ZemModelitem*, finish), (int, option),
              (ZemDtlsyminstdata*, data))
 ZEM_FUNCTION(ZemSurffinishDtlsyminstGet, (const ZemModelitem*, finish), (ZemMdl, model),
              (ZemModelitem*, symbol))
-// ZEM_TK_BAD_CONTEXT: it has none.
+// Returns ZEM_TK_BAD_CONTEXT for a surface finish without a value.
 ZEM_FUNCTION(ZemSurffinishValueGet, (const ZemModelitem*, finish), (double*, value))
 
 #endif

@@ -7,7 +7,7 @@
 using ZemTessellation = struct ZemTessellationObject*;
 using ZemTessellationInput = struct ZemTessellationInputObject*;
 
-using ZemTriangle = int32_t[3];  // clockwise, seen against the normals
+using ZemTriangle = int32_t[3];  // places of vertices, clockwise when one looks against the normals
 
 #endif
 #ifdef ZEM_FUNCTION

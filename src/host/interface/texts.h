@@ -4,7 +4,7 @@
 
 #include "host/interface/common.h"
 
-using ZemTextStyle = struct ZemTextStyleObject*;  // goes back with ZemTextStyleFree
+using ZemTextStyle = struct ZemTextStyleObject*;  // freed with ZemTextStyleFree
 using ZemTextLine = struct ZemTextLineObject*;
 using ZemTextRun = struct ZemTextRunObject*;
 
@@ -19,7 +19,7 @@ enum ZemVerticalJustification : int {
   ZEM_JUSTIFY_BOTTOM = 2,
 };
 
-// Attributes of a run, those that have an effect.
+// Attributes of a text run. The host has further ones, which have no effect.
 enum ZemTextAttribute : int {
   ZEM_TEXT_SUPERSCRIPT = 2,
   ZEM_TEXT_SUBSCRIPT = 3,
@@ -28,7 +28,7 @@ enum ZemTextAttribute : int {
   ZEM_TEXT_BOXED_WITH_NEXT = 16,
 };
 
-// What a run shows in place of its own text.
+// The kinds of annotations whose text a run can show in place of its own.
 enum ZemCallout : int {
   ZEM_CALLOUT_DIMENSION = 0,
   ZEM_CALLOUT_REF_DIMENSION = 1,
@@ -41,7 +41,7 @@ enum ZemCallout : int {
 #endif
 #ifdef ZEM_FUNCTION
 
-// What a style leaves open fails.
+// These functions fail for a property that the style doesn't set.
 ZEM_FUNCTION(ZemTextStyleColorGet, (ZemTextStyle, style), (ZemColor*, color))
 ZEM_FUNCTION(ZemTextStyleJustificationGet, (ZemTextStyle, style), (int*, justification))
 ZEM_FUNCTION(ZemTextStyleVerticalJustificationGet, (ZemTextStyle, style), (int*, justification))
@@ -57,10 +57,11 @@ ZEM_FUNCTION(ZemTextStyleFree, (ZemTextStyle*, style))
 ZEM_FUNCTION(ZemTextFontDefaultIdGet, (ZemMdl, model), (int*, id))
 ZEM_FUNCTION(ZemTextFontNameGet, (ZemMdl, model), (int, id), (char16_t*, name))
 
-// The arrays go back; lines and runs stay the host's until the annotation changes.
+// The caller frees the arrays. The lines and runs belong to the host and are valid until the
+// annotation changes.
 ZEM_FUNCTION(ZemAnnotationLinesCollect, (const ZemModelitem*, annotation), (ZemTextLine**, lines))
 ZEM_FUNCTION(ZemAnnotationlineTextsCollect, (ZemTextLine, line), (ZemTextRun**, runs))
-// Characters 1 and 2 stand around those of the symbol font.
+// In `text`, characters of the symbol font stand between a character 1 and a character 2.
 ZEM_FUNCTION(ZemAnnotationtextStringGet, (ZemTextRun, run), (char16_t**, text))
 ZEM_FUNCTION(ZemAnnotationtextAttributesGet, (ZemTextRun, run), (int**, attributes))
 ZEM_FUNCTION(ZemAnnotationtextCalloutGet, (ZemTextRun, run), (int*, kind), (ZemModelitem*, item))

@@ -15,7 +15,7 @@ enum ZemGtolAttachType : int {
   ZEM_GTOL_ON_ANNOTATION_2 = 2,
   ZEM_GTOL_FREE = 3,
   ZEM_GTOL_ON_LEADERS = 4,
-  ZEM_GTOL_OFFSET = 5,  // from an item
+  ZEM_GTOL_OFFSET = 5,  // at a distance from an item
 };
 
 // The characteristic that is tolerated.
@@ -36,7 +36,7 @@ enum ZemGtolType : int {
   ZEM_GTOL_TOTAL_RUNOUT = 42,
 };
 
-// Boxes behind the first row of the frame.
+// Indicators: boxes behind the first row of the tolerance's frame.
 enum ZemGtolIndicator : int {
   ZEM_GTOL_DIRECTION_FEATURE = 0,
   ZEM_GTOL_COLLECTION_PLANE = 1,
@@ -57,8 +57,8 @@ ZEM_FUNCTION(ZemGtolReferencesGet, (const ZemModelitem*, gtol),
              (ZemAnnotationReference**, references))
 ZEM_FUNCTION(ZemGtolTextstyleGet, (const ZemModelitem*, gtol), (ZemTextStyle*, style))
 
-// Each fails for an attachment of another type. What they answer stays with the attachment, but for
-// the array of leaders.
+// The functions for a single type of attachment fail for all other types. The handles that they
+// give belong to the attachment; only the array `leaders` has to be freed.
 ZEM_FUNCTION(ZemGtolAttachGet, (const ZemModelitem*, gtol), (ZemGtolAttachment*, attachment))
 ZEM_FUNCTION(ZemGtolAttachFree, (ZemGtolAttachment, attachment))
 ZEM_FUNCTION(ZemGtolAttachTypeGet, (ZemGtolAttachment, attachment), (int*, type))
@@ -76,22 +76,24 @@ ZEM_FUNCTION(ZemGtolleaderGet, (ZemGtolLeader, leader), (int*, arrowType),
 ZEM_FUNCTION(ZemGtolElbowlengthGet, (const ZemModelitem*, gtol), (double*, length),
              (double*, direction))
 
-// The frame: a value for each row. Lists of datums may be shorter, and entries null. Texts go back one
-// by one, and then the arrays.
+// Gives the texts in the tolerance's frame: for each row a value and up to three datums. The arrays
+// of datums may be shorter than `values`, and their entries may be null. The caller frees each
+// text, then the arrays.
 ZEM_FUNCTION(ZemGtolCompositeStringsGet, (const ZemModelitem*, gtol), (int, option),
              (char16_t***, values), (char16_t***, primary), (char16_t***, secondary),
              (char16_t***, tertiary))
-// No arrays when there are none.
+// Leaves the arrays unchanged for a tolerance without indicators.
 ZEM_FUNCTION(ZemGtolIndicatorsGet, (const ZemModelitem*, gtol), (int**, kinds),
              (char16_t***, symbols), (char16_t***, datums))
-// Where it begins and ends, along its text.
+// Gives the points at which the frame begins and ends, along its text.
 ZEM_FUNCTION(ZemGtolLineEnvelopeGet, (const ZemModelitem*, gtol), (int, line), (double*, start),
              (double*, end))
 ZEM_FUNCTION(ZemGtolBoundaryDisplayGet, (const ZemModelitem*, gtol), (int*, flag))
 ZEM_FUNCTION(ZemGtolAllAroundGet, (const ZemModelitem*, gtol), (int*, flag))
 ZEM_FUNCTION(ZemGtolAllOverGet, (const ZemModelitem*, gtol), (int*, flag))
 
-// Texts around the frame; ZEM_TK_E_NOT_FOUND for none. `side` is ZEM_GTOL_TOP or _BOTTOM.
+// Texts around the frame. The functions return ZEM_TK_E_NOT_FOUND when there is no such text.
+// `side` is ZEM_GTOL_TOP or ZEM_GTOL_BOTTOM.
 ZEM_FUNCTION(ZemGtolAddlTextBoxedGet, (const ZemModelitem*, gtol), (int, side), (int*, flag))
 ZEM_FUNCTION(ZemGtolTopTextGet, (const ZemModelitem*, gtol), (char16_t**, text))
 ZEM_FUNCTION(ZemGtolBottomTextGet, (const ZemModelitem*, gtol), (char16_t**, text))
@@ -110,12 +112,13 @@ ZEM_FUNCTION(ZemGtolBottomTextHorizJustificationGet, (const ZemModelitem*, gtol)
 
 ZEM_FUNCTION(ZemSolidSetdatumtagVisit, (ZemMdl, model), (ZemItemAction, action),
              (ZemItemFilter, filter), (void*, data))
-// The datum's id is -1 when the tag labels several things: the next function names them.
+// The id of `datum` is -1 when the tag labels several items; ZemSetdatumtagReferencesGet lists
+// these.
 ZEM_FUNCTION(ZemSetdatumtagReferenceGet, (const ZemModelitem*, tag), (ZemModelitem*, datum))
 ZEM_FUNCTION(ZemSetdatumtagReferencesGet, (const ZemModelitem*, tag),
              (ZemAnnotationReference**, references))
 ZEM_FUNCTION(ZemSetdatumtagLabelGet, (const ZemModelitem*, tag), (char16_t**, label))
-// The tip of the triangle, and the way from there to the label.
+// `origin` is the tip of the tag's triangle, `offset` the vector from there to the label.
 ZEM_FUNCTION(ZemSetdatumtagLocationGet, (const ZemModelitem*, tag), (double*, origin),
              (double*, offset))
 ZEM_FUNCTION(ZemSetdatumtagElbowGet, (const ZemModelitem*, tag), (int*, flag))

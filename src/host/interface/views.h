@@ -1,4 +1,4 @@
-// Named views. The screen is 1000 wide and 843.75 high, its origin at the lower left.
+// Named views. The screen is 1000 wide and 843.75 high; its origin is at the lower left.
 #ifndef ZEM_VIEWS_H
 #define ZEM_VIEWS_H
 

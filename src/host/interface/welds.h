@@ -5,7 +5,7 @@ ZEM_FUNCTION(ZemWeldSequenceIdGet, (const ZemFeature*, weld), (int*, id))
 ZEM_FUNCTION(ZemWeldTypeGet, (const ZemFeature*, weld), (int*, type), (int*, grooveType))
 ZEM_FUNCTION(ZemWeldRodGet, (const ZemFeature*, weld), (ZemFeature*, rod))
 ZEM_FUNCTION(ZemWeldRodNameGet, (const ZemFeature*, rod), (char16_t*, name))
-// Size, cross-section area, length, volume, mass, time and length of rod.
+// Gives seven values: size, cross-section area, length, volume, mass, time and length of rod.
 ZEM_FUNCTION(ZemWeldInfoGet, (const ZemFeature*, weld), (double*, values))
 ZEM_FUNCTION(ZemWeldGeomTypeGet, (const ZemFeature*, weld), (int*, type))
 

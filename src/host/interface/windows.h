@@ -1,4 +1,4 @@
-// Windows and the models that they show. A window is an id above 0.
+// Windows and the models that they show. Windows have numbers from 1.
 #ifdef ZEM_FUNCTION
 
 ZEM_FUNCTION(ZemMdlDisplay, (ZemMdl, model))
@@ -9,11 +9,13 @@ ZEM_FUNCTION(ZemWindowCurrentSet, (int, window))
 ZEM_FUNCTION(ZemWindowRepaint, (int, window))
 ZEM_FUNCTION(ZemWindowDelete, (int, window))
 ZEM_FUNCTION(ZemObjectwindowMdlnameCreate, (const char16_t*, name), (int, type), (int*, window))
-// A further window, for a model that none shows; else ZEM_TK_E_IN_USE.
+// Opens a further window for a model that isn't displayed yet. Returns ZEM_TK_E_IN_USE when a
+// window shows the model already.
 ZEM_FUNCTION(ZemAccessorywindowWithTreeMdlnameCreate, (const char16_t*, name), (int, type),
              (int, unused), (int*, window))
 
-// From the model to the window, and to the window's logical units, in which texts on the screen are.
+// Matrices from the model to the window, and from the model to the window's logical units, in which
+// texts on the screen are measured.
 ZEM_FUNCTION(ZemWindowCurrentMatrixGet, (int, window), (double*, matrix))
 ZEM_FUNCTION(ZemWindowSLUMatrixGet, (int, window), (double*, matrix))
 ZEM_FUNCTION(ZemWindowViewportSizeGet, (int, window), (double*, width), (double*, height))

@@ -1,7 +1,7 @@
-// Data management: servers, workspaces and packages of them.
+// Data management: servers, workspaces, and packages that hold a workspace.
 //
 // A server is known by an alias, which names places in its workspaces: "hdws://ALIAS/WORKSPACE/".
-// Conflicts stay the host's; their description is handed out.
+// Handles of conflicts belong to the host; the caller frees the text that describes a conflict.
 #ifndef ZEM_WORKSPACES_H
 #define ZEM_WORKSPACES_H
 
@@ -40,7 +40,8 @@ ZEM_FUNCTION(ZemServercheckoutoptsAlloc, (ZemServercheckoutopts*, options))
 ZEM_FUNCTION(ZemServercheckoutoptsDependencySet, (ZemServercheckoutopts, options),
              (int, dependency))
 ZEM_FUNCTION(ZemServercheckoutoptsFree, (ZemServercheckoutopts, options))
-// Without options: what the model requires.
+// With null as `options` the host decides which dependencies are checked out, too: those that the
+// model requires.
 ZEM_FUNCTION(ZemServerObjectsCheckout, (const void*, unused1), (const char16_t*, url),
              (int, unused2), (ZemServercheckoutopts, options), (char16_t**, checkedOut),
              (ZemServerconflicts*, conflicts))

@@ -1,7 +1,8 @@
-// The handles, records, codes and callbacks of all topics of the host's interface. Both sides are
-// built with them, so their layouts are the contract.
+// The handles, records, codes and callbacks of the whole host interface. The host and the plug-in
+// are compiled separately with these definitions, so the layout of a record must not change.
 //
-// functions.inc lists the topics and tells how to add one. What they share is in common.h.
+// functions.inc lists the topics of the interface and tells how to add one. common.h holds what all
+// topics share.
 #pragma once
 
 #include "host/interface/common.h"

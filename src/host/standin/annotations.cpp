@@ -1,4 +1,4 @@
-// What annotations of all kinds have in common: their planes and elements, and how the host draws
+// What all kinds of annotations have in common: their planes and elements, and how the host draws
 // them.
 
 #include "host/standin/annotations.h"
@@ -24,7 +24,7 @@ std::optional<int> readCodeIf(JsonObject& json, const char* key,
   return readCode(json, key, words);
 }
 
-// Things of the model that have names, such as planes: calls read(object, name) for each.
+// Calls read(object, name) for each member of the object `key`, which lists things by their names.
 template <class Read>
 void forEachNamed(JsonObject& json, const char* key, Read read) {
   if (!json.has(key)) return;
@@ -91,7 +91,7 @@ Collection readCollection(JsonObject& json, const nlohmann::json& value, Model* 
 AnnotationElement readElement(JsonObject json, Model* model) {
   AnnotationElement element;
   element.id = addItem(json, ZEM_ITEM_ANNOTATION_ELEMENT, 0, model);
-  json.get<int>("feature");  // no element without one
+  json.get<int>("feature");  // an element must have one
   element.uniqueId = json.get("unique", element.uniqueId);
   element.lacksReferences = json.get("incomplete", false);
   const auto designated = json.get<std::string>("designated", "");
@@ -194,7 +194,7 @@ void host::readAnnotations(JsonObject& json, Model* model) {
   forEachNamed(json, "textstyles", [&](JsonObject& item, const std::string& name) {
     common.styles[name] = readTextStyle(item);
   });
-  // All of them before what they refer to.
+  // All annotations are entered first, because they can refer to each other.
   for (const auto& [list, listType] : kAnnotationLists) {
     json.forEach(list, [&, list = list](JsonObject& item) {
       const int type = annotationType(list, item);
@@ -331,7 +331,7 @@ int ZemAnnotationIsInactive(const ZemModelitem* item, int* flag) {
   return answer(annotation->isInactive && !isShownByState(*item), flag);
 }
 
-// Also asked about other items.
+// The plug-in asks this about other items, too.
 int ZemAnnotationUsesXsecReference(const ZemModelitem* item, int* flag) {
   const Annotation* annotation = annotationOf(item);
   return answer(annotation && annotation->usesSection, flag);

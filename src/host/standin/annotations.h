@@ -1,7 +1,9 @@
-// What the files say of annotations of all kinds: planes, text styles, elements, leaders.
+// What model files say about annotations of all kinds: their planes, text styles, elements and
+// leaders.
 //
-// annotations.cpp reads these keys of every list, "notes" as well as "dimensions". The topic of a
-// list reads the rest, and may refer to annotations of any list:
+// annotations.cpp reads the keys that annotations in all lists ("notes", "dimensions", ...) have in
+// common. The topic of a list reads the other keys of its annotations, and can refer to annotations
+// in any list:
 //
 //   forEachAnnotation(json, "notes", model, [&](JsonObject& item, const Annotation& note) {
 //     notes[note.id].url = item.get<std::string>("url", "");
@@ -19,13 +21,15 @@
 
 namespace host {
 
-// Something of the model, and a point of it in the coordinates of the model that holds it.
+// An item that a model file names, and a point on it in the coordinates of the model that holds the
+// item.
 struct Pick {
   Reference to;
   Point point = {0, 0, 0};
 };
 
-// What is missing in a style is left open: the host doesn't answer for it.
+// A property without a value isn't in the file. The host's function for it then returns
+// ZEM_TK_E_NOT_FOUND.
 struct TextStyle {
   std::optional<double> height, angle, spacing, slant;  // angles in degrees
   std::optional<int> justification;                     // ZEM_JUSTIFY_LEFT, ...
@@ -39,12 +43,12 @@ struct AnnotationPlane {
   int id;
   int type = ZEM_PLANE_FIXED;
   Point x = {1, 0, 0}, y = {0, 1, 0}, origin = {0, 0, 0};
-  double angle = 0;          // of a screen plane, in degrees
+  double angle = 0;          // by which a screen plane is turned, in degrees
   bool forcesTexts = false;  // leaders and dimensions are moved into the plane
   std::optional<Pick> follows;
 };
 
-// What ZemReference points at: one thing, or those of a collection.
+// What ZemReference points at: one item, or the items of a collection.
 struct Collection {
   Model* model;
   int kind;  // ZEM_REFERENCE_...
@@ -61,10 +65,10 @@ struct AnnotationElement {
 
 struct NoteLeader {
   Pick to;
-  int arrow = 0;  // the host's type
+  int arrow = 0;  // the host's number for the type of arrow
 };
 
-// A line that leads on from somewhere.
+// A line with a given length and direction, such as an elbow.
 struct Offset {
   double length;
   Point direction;
@@ -77,8 +81,8 @@ struct Stroke {
 
 struct Annotation {
   int type, id;
-  const AnnotationPlane* plane = nullptr;  // null for none, as the style
-  const TextStyle* style = nullptr;
+  const AnnotationPlane* plane = nullptr;  // null for none
+  const TextStyle* style = nullptr;        // null for none
   Point at = {0, 0, 0};
   std::vector<NoteLeader> leaders;
   std::optional<Offset> elbow;
@@ -90,63 +94,72 @@ struct Annotation {
 
 struct Annotations {
   std::map<std::pair<int, int>, Annotation> all;  // by type and id
-  std::map<int, const Annotation*> elements;      // those that have one, by its id
+  std::map<int, const Annotation*> elements;      // annotations that have an element, by its id
   std::map<std::string, AnnotationPlane> planes;
   std::map<std::string, TextStyle> styles;
-  std::map<std::string, std::string> details;  // options of the model's texts and arrows
+  std::map<std::string, std::string> details;  // the host's options for texts and arrows
   double textHeight = 3.5;
 };
 
-// Null when it isn't there.
+// Returns null when the model has no such annotation.
 const Annotation* annotationOf(const ZemModelitem* item);
 
-// A plane as an item of its model; the id is -1 for null.
+// Returns the plane as an item of its model. The item's id is -1 when `plane` is null.
 ZemAnnotationPlane itemOf(Model* model, const AnnotationPlane* plane);
 
-// The thing itself, when the component that holds it is loaded.
+// Returns the item that `reference` names, or nothing when the component that holds the item isn't
+// loaded.
 std::optional<ZemModelitem> itemOf(Model* model, const Reference& reference);
 
-// How high the letters of a text are.
+// Returns the height of the style's letters, or of the model's texts when the style is null or has
+// no height.
 double textHeightOf(Model* model, const TextStyle* style);
 
-// Where its lines and the top of its letters point, of length 1. A mirrored text covers the same place
-// as another one, but reads against `along`.
+// The directions of an annotation's text, as unit vectors: `along` its lines, and `up` from the
+// foot to the top of its letters. A mirrored text covers the same area as any other, but is read
+// against `along`.
 struct TextAxes {
   Point along, up;
   bool isMirrored;
 };
 TextAxes textAxesOf(const Annotation& annotation);
 
-// The nearer witness line of a dimension, 1 or 2; 0 for an item without them.
+// Returns which witness line of a dimension is nearer to the point, 1 or 2. Returns 0 for an item
+// without witness lines.
 int witnessLineNear(const ZemModelitem& item, const Point& point);
 
-// ---- What goes to the plug-in. Both count as held until they come back.
+// ---- What goes to the plug-in
 
+// The report of the host names selections and styles that the plug-in doesn't free.
 ZemSelection handOutSelection(Model* model, const Pick& pick);
-ZemStatus handOutStyle(const TextStyle* style,
-                       ZemTextStyle* handle);  // a status: there may be none
+// Returns ZEM_TK_E_NOT_FOUND when `style` is null.
+ZemStatus handOutStyle(const TextStyle* style, ZemTextStyle* handle);
 
-// A selection that stays with the thing that names it, which keeps `place` for it.
+// What ZemSelection points at. An annotation that keeps a selection of its own stores this record
+// and gives the plug-in handleOf(&record).
 struct Selection {
   ZemModelitem item;
   ZemAsmcomppath path;
   Point point;
-  bool isLoaded;  // the model that holds the item
+  bool isLoaded;  // whether the model that holds the item is loaded
 };
 Selection selectionOf(Model* model, const Pick& pick);
 inline ZemSelection handleOf(Selection* place) { return reinterpret_cast<ZemSelection>(place); }
 
 // ---- For the readers of lists
 
-Pick readPick(JsonObject& json, const char* key, const Model& model);  // with "point" beside it
-const TextStyle* findTextStyle(JsonObject& json, Model* model);        // "style": a name
+// Reads a reference from `key`, and the "point" beside it.
+Pick readPick(JsonObject& json, const char* key, const Model& model);
+// Returns the text style that "style" names, or null when the key is missing.
+const TextStyle* findTextStyle(JsonObject& json, Model* model);
 std::optional<Offset> readOffset(JsonObject& json, const char* key);
-// "colour": a number of the colour map, or red, green and blue.
+// Reads "colour": a number of the colour map, or a list of red, green and blue.
 std::optional<ZemColor> readColor(JsonObject& json);
-// The keys that annotations of all lists have.
+// Reads the keys that annotations in all lists have in common.
 void readAnnotation(JsonObject& json, Model* model, Annotation* annotation);
 
-// Keys of the files, and the types of what they list. Reference dimensions have another type.
+// The lists of annotations in a model file, and the type of the items in each. Only reference
+// dimensions, which are in "dimensions", too, have another type.
 inline constexpr std::pair<const char*, int> kAnnotationLists[] = {
     {"notes", ZEM_ITEM_NOTE},
     {"dimensions", ZEM_ITEM_DIMENSION},

@@ -17,10 +17,10 @@ using namespace host;
 
 namespace {
 
-// What an assembly gives to components and faces below it.
+// The appearances that an assembly gives to components and to faces below them.
 struct Overrides {
   std::vector<Override> list;
-  std::unordered_map<int, Appearance> components;  // its own ones among them
+  std::unordered_map<int, Appearance> components;  // those for the assembly's own components
 };
 
 const Appearance* findAppearance(const ZemModelitem* item) {
@@ -131,7 +131,7 @@ std::vector<Override> host::readOverrides(JsonObject& json, const Model& model) 
   return overrides;
 }
 
-// A component has the id -1 and its whole path.
+// An override for a component gets the item id -1 and the whole path to the component.
 void host::addOverrides(const std::vector<Override>& overrides, Model* model,
                         std::vector<ZemAppliedItem>* items,
                         std::vector<ZemAppearanceProps>* properties) {
@@ -174,7 +174,8 @@ int ZemSurfaceSideAppearancepropsGet(const ZemModelitem* item, int,
   return ZEM_TK_NO_ERROR;
 }
 
-// The colours that an assembly gives its components and what is below them.
+// Gives the appearances with which an assembly replaces those of its components and of items below
+// them.
 int ZemMdlAppliedSurfacepropsGet(ZemMdl handle, ZemAppliedItem** items,
                                  ZemAppearanceProps** properties, ZemTexturePlacement** placements,
                                  void** unknown) {
@@ -222,7 +223,7 @@ int ZemSurfaceSideTextureplacementpropsGet(const ZemModelitem* item, int,
   return ZEM_TK_NO_ERROR;
 }
 
-// From places on the plane to those in the picture.
+// Gives the matrix from places on the texture's plane to places in its picture.
 int ZemSurfpropsGetTextureMatrix(ZemMdl model, int type, int id, int, ZemPoint3d* matrix) {
   const ZemModelitem item = {type, id, model};
   const Texture* texture = findTexture(&item);
@@ -233,7 +234,7 @@ int ZemSurfpropsGetTextureMatrix(ZemMdl model, int type, int id, int, ZemPoint3d
   return ZEM_TK_NO_ERROR;
 }
 
-// Pictures lie beside the models that show them.
+// Finds the picture beside a model in session.
 int ZemTexturePathGet(const char16_t* name, int, char16_t* path, int* isTemporary) {
   for (const auto& [key, model] : session.models) {
     const std::string file = model->directory + plat::ToUtf8(name);

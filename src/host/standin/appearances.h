@@ -1,4 +1,4 @@
-// How a model looks, and its components and faces by their ids.
+// Appearances of a model, and of its components and faces by their ids.
 #pragma once
 
 #include <array>
@@ -16,11 +16,11 @@ struct Face;
 
 using Color = std::array<double, 3>;
 
-// A picture that lies on the xy plane of its frame and goes on in tiles.
+// A picture on the xy plane of its frame, where it is repeated in tiles.
 struct Texture {
   ZemTextureProps properties = {};
   ZemTexturePlacement placement = {};
-  std::array<double, 2> tile;  // size
+  std::array<double, 2> tile;  // width and height of a tile
 };
 
 struct Appearance {
@@ -33,16 +33,19 @@ struct Appearances {
   std::unordered_map<int, Appearance> components, faces;
 };
 
-Color readColor(JsonObject& json, const char* key);  // white when it is missing
+Color readColor(JsonObject& json, const char* key);  // white when the key is missing
 
-// "appearance", or "colour" for one that is nothing else.
+// Reads "appearance", or else "colour", which stands for an appearance with standard values.
+// Returns nothing when both are missing.
 std::optional<Appearance> readAppearance(JsonObject& json);
-// That of something with an "id", if it has one.
+// Reads the appearance of an object and stores it in `appearances` under the object's "id". Does
+// nothing for an object without an appearance.
 void readAppearanceOf(JsonObject& json, std::unordered_map<int, Appearance>* appearances);
 
 ZemAppearanceProps appearanceOf(const Color& color);
 
-// Of a face or the model that it belongs to; null without one.
+// Returns the texture of the face, or of its model when the face has no appearance of its own.
+// Returns null when there is no texture.
 const Texture* textureOf(const Face& face);
 
 }  // namespace host

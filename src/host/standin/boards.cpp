@@ -1,4 +1,4 @@
-// Electronic boards, and which of their faces come from the system that designed the circuit.
+// Electronic boards. Some of their faces come from the program in which the circuit was designed.
 
 #include <map>
 
@@ -11,7 +11,7 @@ namespace {
 
 struct BoardFace {
   int type;
-  std::string id, tool;  // of what it was made from there; both "" for none
+  std::string id, tool;  // of the object there from which the face was made; both are "" for none
 };
 
 struct Board {

@@ -1,5 +1,5 @@
-// Harnesses and their cables. A cable is a feature that shows nothing; its segment, another feature,
-// has the same tube.
+// Harnesses and their cables. A cable is a feature that isn't shown itself; another feature, its
+// segment, shows the cable's tube.
 
 #include <unordered_map>
 
@@ -16,15 +16,16 @@ struct Cable {
   int id;
   std::string name;
   bool isBundle = false;
-  Tube tube;                       // without points for a bundle that is nothing but its cables
-  std::vector<Face> pieces;        // handles to them are all that the plug-in gets
+  Tube tube;                       // has no points for a bundle that consists of its cables only
+  std::vector<Face> pieces;        // the plug-in gets handles to them and asks nothing about them
   ConnectorParameters parameters;  // null for none
 };
 
 struct Cables {
   bool isHarness = false;
   std::vector<Cable> list;
-  std::unordered_map<int, size_t> places;  // in `list`, by the features of the cable
+  // Indices in `list`, by the ids of a cable and of its segment.
+  std::unordered_map<int, size_t> places;
 };
 
 const Cable* cableOf(const ZemFeature* feature) {
@@ -48,7 +49,7 @@ void addSegment(JsonObject& json, int cable, Model* model) {
   model->features.push_back(std::move(segment));
 }
 
-// A cosmetic one has no segment: the feature itself is seen.
+// Reads a cable. A cosmetic cable has no segment, because its feature is shown itself.
 void readCable(JsonObject& json, Model* model) {
   const bool isCosmetic = json.get("cosmetic", false);
   Cables& cables = model->record<Cables>();

@@ -1,5 +1,5 @@
-// What the plug-in changes in models. The session has each change at once, the file of a backup when
-// it is written.
+// The plug-in's changes to models. The models in session change at once; ZemMdlnameBackup writes
+// files with the same changes.
 
 #include <strings.h>
 
@@ -24,7 +24,7 @@ using nlohmann::json;
 
 namespace {
 
-// Made to the keys of the model's file.
+// The changes to a model, as functions that change the content of its file in the same way.
 struct Changes {
   std::vector<std::function<void(json& file)>> list;
 };
@@ -33,7 +33,7 @@ void note(Model* model, std::function<void(json& file)> change) {
   model->record<Changes>().list.push_back(std::move(change));
 }
 
-// Components are features too.
+// Notes a change to the lists in which a model file has features. Components are features, too.
 void noteFeatures(Model* model, const std::function<void(json& list)>& change) {
   note(model, [change](json& file) {
     for (const char* list : {"features", "components"}) {
@@ -42,7 +42,7 @@ void noteFeatures(Model* model, const std::function<void(json& list)>& change) {
   });
 }
 
-// Components go on with the models that they show, whatever those are called now.
+// Sets the file names of components to those that their models have now.
 void nameComponents(const Model& model, json& file) {
   if (!file.contains("components")) return;
   for (json& item : file["components"]) {
@@ -55,21 +55,22 @@ void nameComponents(const Model& model, json& file) {
   }
 }
 
-// What a backup has written so far.
+// The models and files that a backup has written so far.
 struct Written {
   std::set<const Model*> models;
   std::set<std::string> files;
 };
 
-// Of an instance, "wedge_l<wedge>.prt", the file of its family.
+// Returns the name of the file that holds a component's model. For an instance of a family, such as
+// "wedge_l<wedge>.prt", that is the family's file.
 std::string savedFile(const std::string& name) {
   const size_t open = name.find('<'), close = name.find('>');
   if (open == std::string::npos || close == std::string::npos || close < open) return name;
   return name.substr(open + 1, close - open - 1) + name.substr(close + 1);
 }
 
-// Copies the files of components that aren't in the session: without them the assembly can't be opened
-// in its new folder. A file that is missing in the old folder is left out.
+// Copies the files of components that aren't in the session, because the assembly can't be opened
+// in its new folder without them. A file that is missing in the old folder is left out.
 ZemStatus copyAbsent(const Model& assembly, const std::string& directory, Written* written) {
   for (const Feature& feature : assembly.features) {
     const Component* component = feature.component.get();
@@ -124,7 +125,7 @@ json jsonOf(const ZemParamvalue& value) {
 }
 
 void noteParameter(const ZemModelitem* owner, const std::string& name, const json& value) {
-  if (owner->id != 0) return;  // only those of models are ever changed
+  if (owner->id != 0) return;  // the plug-in changes only parameters of models
   note(modelOf(owner->owner), [=](json& file) {
     if (value.is_discarded()) {
       file["parameters"].erase(name);
@@ -263,7 +264,7 @@ int ZemParameterDelete(const ZemParameter* parameter) {
   return ZEM_TK_NO_ERROR;
 }
 
-// Models are always up to date here.
+// Models are always up to date here, so there is nothing to regenerate.
 int ZemSolidRegenerate(ZemMdl, int) { return ZEM_TK_NO_ERROR; }
 int ZemLayoutRegenerate(ZemMdl layout) {
   return modelOf(layout)->type == ZEM_MDL_LAYOUT ? ZEM_TK_NO_ERROR : ZEM_TK_INVALID_TYPE;

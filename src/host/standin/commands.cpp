@@ -24,9 +24,10 @@ struct Command {
   std::vector<std::string> labels;  // of its buttons
 };
 
-std::vector<Command> commands;    // a command's id is its place plus 1
+std::vector<Command> commands;    // the id of a command is its index plus 1
 std::vector<std::string> macros;  // the last one runs first
-std::vector<std::string> wishes;  // what the user presses, by name or label
+// Commands that the user calls, by their names or the labels of their buttons.
+std::vector<std::string> wishes;
 std::map<std::string, std::string> options;
 
 Command* findCommand(int id) {
@@ -53,7 +54,8 @@ void runCommand(const std::string& name) {
   }
 }
 
-// "~ Command `X`;" runs X; what a macro does to dialogs has no meaning here.
+// Runs the command X for each "~ Command `X`;" in a macro. Other parts of a macro, which operate
+// dialogs, are ignored.
 void runMacro(const std::string& macro) {
   const std::string start = "~ Command `";
   size_t at = 0;
@@ -133,7 +135,8 @@ int ZemMenubarmenuPushbuttonAdd(const char*, const char*, const char* label, con
   return addLabel(command, label);
 }
 
-// Each line of the file names a command.
+// Each line of the definition file names a command. Fails when the plug-in hasn't added one of
+// them.
 int ZemRibbonDefinitionfileLoad(const char16_t* file) {
   const std::string path = session.resourceDirectory + "/" + plat::ToUtf8(file);
   std::ifstream lines(plat::ExistingPath(path));

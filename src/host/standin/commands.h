@@ -3,8 +3,8 @@
 
 namespace host {
 
-// Runs macros until none is left or the plug-in asks to be ended; then the user's "commands" of
-// host.json, each with its macros. The plug-in's commands are gone afterwards.
+// Runs the waiting macros until none is left or the plug-in asks to be ended. Then does the same
+// for each of the user's "commands" in host.json. Removes the plug-in's commands afterwards.
 void runMacros();
 
 }  // namespace host

@@ -21,10 +21,10 @@ ZemStatus answerAbout(const ZemModelitem* item, bool Component::*property, int* 
 struct PathEnd {
   bool isThere = true;
   Model* model;                // null for a component that isn't loaded
-  Matrix matrix = identity();  // up to the path's owner
+  Matrix matrix = identity();  // from the component to the path's owner
 };
 
-// Through components and inheritance features.
+// Follows a path through components and inheritance features.
 PathEnd follow(const ZemAsmcomppath* path) {
   PathEnd end = {true, modelOf(path->owner)};
   const States& states = end.model->record<States>();

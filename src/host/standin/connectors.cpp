@@ -13,7 +13,7 @@ using namespace host;
 namespace {
 
 struct Connectors {
-  std::map<int, ConnectorParameters> of;  // by component
+  std::map<int, ConnectorParameters> of;  // by the id of the component
 };
 
 ZemConnectorParameter makeParameter(const std::string& name) {
@@ -34,7 +34,7 @@ void addTable(const std::string& name, JsonObject table, std::vector<ZemConnecto
   keep(parameter.table);
 }
 
-// Below a model, in the order of its features.
+// Collects the paths to all connectors below a model, in the order of the features.
 void collect(Model* model, const ZemAsmcomppath& above, std::vector<ZemAsmcomppath>* paths) {
   const auto& of = model->record<Connectors>().of;
   constexpr int kDeepest = std::size(ZemAsmcomppath().ids);
@@ -58,7 +58,7 @@ const ConnectorParameters* find(const ZemAsmcomppath* path) {
 
 }  // namespace
 
-// The plug-in reads tables where they are. They stay the host's.
+// The plug-in reads the tables of parameters in place, so they stay in the host's ownership.
 ConnectorParameters host::readConnectorParameters(JsonObject json) {
   const auto free = [](std::vector<ZemConnectorParameter>* list) {
     for (const ZemConnectorParameter& parameter : *list) {

@@ -11,7 +11,8 @@ namespace host {
 
 using ConnectorParameters = std::shared_ptr<const std::vector<ZemConnectorParameter>>;
 
-// The members of an object: another object is a table, a list several tables of one name.
+// Makes a parameter of each member of an object. A member that is an object becomes a table; a list
+// becomes several tables of the same name.
 ConnectorParameters readConnectorParameters(JsonObject json);
 
 }  // namespace host

@@ -1,4 +1,5 @@
-// "curves", and what the plug-in asks about them and about those that are datums.
+// Reads "curves", and answers the plug-in's questions about curves, also about those that are
+// datums.
 
 #include "host/standin/curves.h"
 
@@ -16,7 +17,7 @@ const FreeCurve& curveOf(ZemCurve handle) { return *reinterpret_cast<const FreeC
 
 bool isComposite(const FreeCurve& curve) { return !curve.members.empty(); }
 
-// Complains about members that aren't there, and about a curve that is a part of itself.
+// Fails when a composite curve has a member that doesn't exist, or contains itself.
 void checkMembers(JsonObject& json, Model* model) {
   const FreeCurves& curves = model->record<FreeCurves>();
   for (const FreeCurve& curve : curves.all) {

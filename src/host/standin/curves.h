@@ -1,4 +1,4 @@
-// Curves of their own, which belong to no face.
+// Curves that belong to no face.
 #pragma once
 
 #include <deque>
@@ -15,20 +15,20 @@ struct FreeCurve {
   Model* model;
   int id;
   Curve curve;
-  std::vector<int> members;  // ids, of a composite curve, which has no form of its own
+  std::vector<int> members;  // ids; a composite curve has members in place of `curve`
   std::optional<Color> color;
 };
 
-// They stay where they are: their addresses are the handles.
+// The curves never move in memory, since their addresses are the handles that the plug-in gets.
 struct FreeCurves {
   std::deque<FreeCurve> all;
   std::unordered_map<int, FreeCurve*> byId;
 };
 
-// One with the form that `json` gives, for whoever has made the item. "composite" may name curves
+// Adds the curve of the item `id`, with the form that `json` gives. "composite" may name curves
 // that are read later.
 void addCurve(JsonObject& json, int id, Model* model);
-// Null when there is none.
+// Returns null when the model has no curve with this id.
 ZemCurve findCurve(Model* model, int id);
 
 }  // namespace host

@@ -1,4 +1,3 @@
-// Datums.
 
 #include "host/standin/datums.h"
 #include "host/standin/geometry/placement.h"
@@ -14,10 +13,10 @@ using namespace host;
 
 namespace {
 
-// They stay where they are: their addresses are handles.
+// The datums never move in memory, since their addresses are handles.
 struct Datums {
   std::deque<Datum> list;
-  std::unordered_map<int, std::vector<const Datum*>> of;  // by feature
+  std::unordered_map<int, std::vector<const Datum*>> of;  // by the id of the feature
 };
 
 struct Kind {
@@ -40,7 +39,8 @@ const Kind& kindOf(const JsonObject& json) {
   json.fail("id", "belongs to a datum without a form: its keys are " + json.keys());
 }
 
-// A face that belongs to no solid. Its corner lies in the frame's origin.
+// Adds the face of a datum plane, which belongs to no solid. One corner of the face is the origin
+// of its frame.
 void addPlane(JsonObject& json, int id, Model* model) {
   const auto size = json.get<Parameters>("plane");
   if (!(size[0] > 0 && size[1] > 0)) json.fail("plane", "has no size");
@@ -121,8 +121,9 @@ void host::readDatums(JsonObject& json, Model* model) {
   });
 }
 
-// What annotations say of them, once these are read. And now that all curves are known, too, an axis
-// can answer for a curve of its id, as which layers know it.
+// Reads what refers to annotations, once these are known. Also enters each datum under the type
+// that layers use. A curve keeps its id even if an axis has the same one, because all curves are
+// known by now.
 void host::readDatumTags(JsonObject& json, Model* model) {
   for (const Datum& datum : model->record<Datums>().list) {
     model->items[layerTypeOf(datum)].emplace(datum.id, *model->findItem(datum.type, datum.id));

@@ -1,8 +1,9 @@
-// Datums: what the files say of planes, axes, points, coordinate systems and curves that are no part
-// of a solid.
+// Datums: planes, axes, points, coordinate systems and curves of a model that are no part of a
+// solid.
 //
-// Each is an item of its own type, as the host's functions know it, and of type ZEM_ITEM_DATUM, as
-// the files refer to it. On layers the types are different again.
+// Each datum is entered as two items with the same id: one of its own type, such as ZEM_ITEM_AXIS,
+// for the host's functions, and one of type ZEM_ITEM_DATUM, for references in model files. Layers
+// use a third type, which layerTypeOf returns.
 #pragma once
 
 #include "host/standin/serve.h"
@@ -12,18 +13,18 @@ namespace host {
 struct Datum {
   int type;  // ZEM_ITEM_SURFACE, _AXIS, _POINT, _CSYS or _CURVE
   int id;
-  int feature;                     // id
+  int feature;                     // id of the feature that made it
   Matrix placement = identity();   // x, y, z axis and origin of a coordinate system
-  std::array<Point, 2> ends = {};  // of an axis; the first one is a point
-  bool isBoxed = false;            // tolerances refer to it
-  int dimension = 0;               // that it belongs to; 0 none
-  int tag = 0;                     // that is on it
+  std::array<Point, 2> ends = {};  // of an axis; a point uses the first
+  bool isBoxed = false;            // whether tolerances refer to it
+  int dimension = 0;               // id of the dimension that it belongs to; 0 for none
+  int tag = 0;                     // id of its datum tag; 0 for none
 };
 
-// Null when there is none.
+// Returns null when the model has no datum with this id.
 const Datum* findDatum(Model* model, int id);
 
-// The type by which layers know it.
+// Returns the item type by which layers refer to the datum.
 int layerTypeOf(const Datum& datum);
 
 }  // namespace host

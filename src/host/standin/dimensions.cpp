@@ -1,4 +1,4 @@
-// Dimensions. The host measures nothing: files give the values and all that is drawn.
+// Dimensions. The host doesn't measure anything: model files give the values and all that is drawn.
 
 #include <algorithm>
 #include <array>
@@ -19,7 +19,7 @@ struct PathPoint {
   int type;  // ZEM_WITNESS_...
 };
 
-// One of the two things that the dimension lies between.
+// One end of a dimension, with its witness line and its arrow.
 struct End {
   Point witness = {0, 0, 0}, arrow = {0, 0, 0};
   int arrowType = 1;
@@ -86,7 +86,7 @@ Tolerance readTolerance(JsonObject json) {
   return tolerance;
 }
 
-// A value for each end; null for none.
+// Calls `read` with the values for the two ends, which are a list of two. Null stands for no value.
 template <class Read>
 void forEachEnd(JsonObject& json, const char* key, Dimension* dimension, Read read) {
   if (!json.has(key)) return;
@@ -125,7 +125,8 @@ void readEnds(JsonObject& json, const Annotation& annotation, Dimension* dimensi
   });
 }
 
-// The host's text holds the prefix and the suffix, around the value.
+// Adds the prefix and the suffix to the text, because the host's text contains them around the
+// value.
 void addToText(Dimension* dimension) {
   const std::string &prefix = dimension->prefix, &suffix = dimension->suffix;
   if (prefix.empty() && suffix.empty()) return;
@@ -135,7 +136,7 @@ void addToText(Dimension* dimension) {
     const size_t value = line.find(code);
     if (value == std::string::npos) continue;
     const size_t behind = value + code.size();
-    // The file may have written them there itself.
+    // The file may have written prefix and suffix into the text itself.
     if (line.find(suffix, behind) == std::string::npos) line.insert(behind, suffix);
     if (line.rfind(prefix, value) == std::string::npos) line.insert(value, prefix);
     return;
@@ -198,7 +199,8 @@ ZemStatus answerPoint(const Location& location, const Point& point, double* resu
   return answer(transform(location.matrix, point), result);
 }
 
-// Of the first component that shows it.
+// Returns the placement of the model in the top assembly, through the first component that shows
+// the model.
 Matrix placementInTop(Model* model) {
   for (const auto& [name, assembly] : session.models) {
     for (const Feature& feature : assembly->features) {
@@ -363,7 +365,7 @@ int ZemDimensionSuffixGet(const ZemModelitem* item, char16_t* suffix) {
   return copyText(dimensionOf(item)->suffix, suffix, ZEM_LINE_SIZE);
 }
 
-// Models are counted in the order of their names.
+// The number of a model is its place among the models in session, in the order of their names.
 int ZemPostfixIdToSolid(int id, ZemMdl* model) {
   for (const auto& [name, known] : session.models) {
     if (--id != 0) continue;
@@ -405,7 +407,7 @@ int ZemDimattachmentarrayFree(ZemDimattachment** attachments) {
   return ZEM_TK_NO_ERROR;
 }
 
-// All are on the first side.
+// All references belong to the first side.
 int ZemDimensionAdditionalRefsGet(const ZemModelitem* item, int side,
                                   ZemAnnotationReference** references) {
   std::vector<ZemAnnotationReference> found;
@@ -430,7 +432,7 @@ int ZemDimlocationFree(ZemDimlocation location) {
   return ZEM_TK_NO_ERROR;
 }
 
-// The line ends where an elbow begins, which leads on to the text.
+// Without an elbow the dimension line ends at the text. Otherwise it ends where the elbow begins.
 int ZemDimlocationTextGet(ZemDimlocation handle, double* point, int* hasElbow, double* length) {
   const Location& location = locationOf(handle);
   const auto& [at, elbow, plane] =

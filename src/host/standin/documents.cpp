@@ -1,5 +1,7 @@
 // Documents of other CAD systems in the active workspace.
 //
+// In host.json:
+//
 //   "imports": {"gear.CATPart": "gear.prt"},
 //   "publishing": {"error": -4, "sources": {"gear.prt": ["tooth.prt"]}}
 //
@@ -20,7 +22,8 @@ namespace {
 struct {
   std::map<std::string, std::string> imports;  // models by documents, in lower case
   int error = 0;                               // ZemMqxbPublishingErr::code; 0: publishing works
-  std::map<std::string, std::vector<std::string>> sources;  // that cause it, with their components
+  // Models that cause the error, with their components.
+  std::map<std::string, std::vector<std::string>> sources;
 } documents;
 
 struct Container {

@@ -118,7 +118,7 @@ int ZemDrawingCurrentSheetSet(ZemMdl model, int number) {
   return ZEM_TK_NO_ERROR;
 }
 
-// The models aren't drawn.
+// Only checks the scale, since the host doesn't draw the models.
 int ZemDrawingScaleSet(ZemMdl, ZemMdl, double scale) {
   return scale > 0 ? ZEM_TK_NO_ERROR : ZEM_TK_BAD_INPUTS;
 }
@@ -158,7 +158,7 @@ int ZemDrawingSolidsCollect(ZemMdl model, ZemMdl** models) {
   return ZEM_TK_NO_ERROR;
 }
 
-// What the models show is always up to date.
+// The sheets always show the present state of the models, so there is nothing to regenerate.
 int ZemDwgDraftRegenerate(ZemMdl) { return ZEM_TK_NO_ERROR; }
 
 int ZemDwgSheetRegenerate(ZemMdl model, int number) {

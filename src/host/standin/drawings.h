@@ -1,5 +1,5 @@
-// What drawings hold. They are models of the type ZEM_MDL_DRAWING, and the models that they show are
-// their components.
+// Drawings and their sheets. A drawing is a model of the type ZEM_MDL_DRAWING, and the models that
+// it shows are its components.
 #pragma once
 
 #include <string>
@@ -21,13 +21,14 @@ struct Drawing {
   std::vector<Sheet> sheets;
   int current = 1;  // sheets count from 1
 
-  const Sheet* find(int number) const;  // null when there is none
+  const Sheet* find(int number) const;  // null when there is no such sheet
 };
 
-// Millimetres in a ZEM_SHEET_...; 0 for a unit that doesn't exist.
+// Returns how many millimetres a unit (ZEM_SHEET_...) has; 0 for an unknown unit.
 double sheetUnit(int unit);
 
-// A PDF file with a page for each sheet, which shows its name. `comment` is lines of text.
+// Returns a PDF file with one page for each sheet, which shows the sheet's name. `comment` holds
+// lines that begin with "%" and is put at the head of the file.
 std::string pdfOf(const Drawing& drawing, const std::string& comment);
 
 }  // namespace host

@@ -15,7 +15,7 @@ using namespace host;
 
 namespace {
 
-// Points that are nearly the same become the same.
+// Numbers points, and gives the same number to points that are nearly the same.
 class Corners {
  public:
   int find(const Point& point) {
@@ -28,7 +28,8 @@ class Corners {
  private:
   using Cell = std::array<double, 3>;
 
-  // Cells are wider than points may differ, so a point and its likes are in at most eight of them.
+  // Returns the cell of a point. A cell is wider than the distance up to which points are the same,
+  // so all points that are the same as a given one lie in at most eight cells.
   static Cell cellOf(const Point& point) {
     constexpr double kWidth = 4 * kSame;
     return {std::floor(point[0] / kWidth), std::floor(point[1] / kWidth),
@@ -57,7 +58,7 @@ class Corners {
 
 std::string nameOf(size_t given) { return "edges[" + std::to_string(given) + "]"; }
 
-// Joins the sides of a model's faces, one after the other.
+// Joins the sides of a model's faces to edges, face by face.
 class Joiner {
  public:
   Joiner(JsonObject& json, Model* model, Edges* edges) : json_(json), model_(model), edges_(edges) {
@@ -74,7 +75,7 @@ class Joiner {
   }
 
  private:
-  using Key = std::array<int, 3>;  // body and both ends
+  using Key = std::array<int, 3>;  // body and the numbers of both ends
 
   std::array<int, 2> snap(Edge* edge) {
     std::array<int, 2> ends;
@@ -117,7 +118,8 @@ class Joiner {
     side->edge = edge;
   }
 
-  // Finds out, too, whether both run the same way.
+  // Whether the side runs along the edge. If so, also finds out whether both have the same
+  // direction.
   static bool coincide(const Edge& edge, Side* side) {
     double there[2];
     constexpr double kShares[] = {0.3, 0.6};
@@ -130,7 +132,9 @@ class Joiner {
     return true;
   }
 
-  // Where a long contour reaches the numbers of the next face, the first free one.
+  // Returns an id for a new edge: 1000 times the face's id plus the place of the side in its
+  // contours. When another edge has that id, which happens after 999 sides, returns the lowest free
+  // one.
   int newId(int face, int place) {
     const int faceId = model_->faces[face].id;
     const long long id = 1000LL * faceId + place;
@@ -222,7 +226,7 @@ int ZemEdgeToNURBS(ZemEdge edge, ZemCurvedata** data) {
   return ZEM_TK_NO_ERROR;
 }
 
-// An edge with one face answers none for the other.
+// An edge with a single face gives null for the other surface.
 int ZemEdgeTessellationGet(ZemEdge handle, const void*, ZemSurface* surface1, ZemSurface* surface2,
                            ZemPoint2d** parameters1, ZemPoint2d** parameters2, void*) {
   const Edge& edge = *edgeOf(handle);

@@ -1,4 +1,4 @@
-// The edges of a model: sides of faces that coincide are one.
+// The edges of a model. Where sides of two faces coincide, they are one edge.
 #pragma once
 
 #include <deque>
@@ -10,25 +10,26 @@ namespace host {
 
 struct Edge {
   int id;
-  int place;  // among all edges
+  int place;  // index among all edges of the model
   Model* model;
   Curve curve;
-  Point ends[2];  // those of all edges that meet there, so that triangles meet too
-  // Its faces by their places in the model; it runs as in the first one, unless the file lists it.
+  Point ends[2];  // the same for all edges that meet there, so triangles meet, too
+  // The faces at the edge, as indices among the model's faces, and their sides there. `curve` runs
+  // like the side of the first face, unless the model file lists the edge.
   struct Use {
-    int face = -1;  // -1: none
+    int face = -1;  // -1 for none
     const Side* side = nullptr;
   } uses[2];
 };
 
 struct Edges {
-  std::deque<Edge> all;  // those that the file lists come first
+  std::deque<Edge> all;  // edges that the model file lists come first
 };
 
-// "edges", which the contours of faces name.
+// Reads "edges", which contours of faces refer to.
 void readGivenEdges(JsonObject& json, Model* model);
 
-// At even parameters from end to end.
+// Returns the points of `steps` equal steps of the parameter, with both ends.
 std::vector<Point> pointsOn(const Edge& edge, int steps);
 
 }  // namespace host

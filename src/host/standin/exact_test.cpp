@@ -1,5 +1,5 @@
-// What the host says of exact geometry must fit together: its surfaces, edges and triangles, against
-// formulas of the test's own.
+// Checks that the surfaces, edges and triangles which the host gives for a face agree with each
+// other. Points on them are computed by separate formulas in this file.
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
@@ -23,7 +23,7 @@ namespace {
 
 Point pointOf(const double* p) { return {p[0], p[1], p[2]}; }
 
-// The recursion that defines B-splines.
+// Computes a B-spline function by its recursive definition.
 double basis(const double* knots, int count, int i, int degree, double t) {
   if (degree == 0) {
     const bool isLast = t == knots[count - 1] && knots[i + 1] == t && knots[i] < t;
@@ -40,7 +40,7 @@ double basis(const double* knots, int count, int i, int degree, double t) {
   return sum;
 }
 
-// At a share of the whole curve.
+// Returns the point at a share, 0 to 1, of the whole curve.
 Point at(const ZemCurvedata& c, double share) {
   const auto round = [&](const Point& centre, const Point& x, const Point& y, double a, double b,
                          double first, double last) {
@@ -146,7 +146,8 @@ struct Parameter {
   double u, v;
 };
 
-// An edge's points on one of its faces, along the face's contour.
+// Returns the parameters of an edge's points on one of its faces, in the direction of the face's
+// contour.
 std::vector<Parameter> along(ZemEdge edge, ZemSurface face) {
   ZemSurface faces[2];
   ZemPoint2d* lists[2];
@@ -188,14 +189,15 @@ class Exact : public testing::Test {
     return host::handleOf(model);
   }
 
-  // Contours close, run the right way round, and their edges lie on both faces.
+  // Checks that contours are closed and have the right direction, and that their edges lie on both
+  // faces.
   void checkFace(ZemMdl model, ZemSurface face, Counts* counts) {
     ZemGeomitemdata* data = nullptr;
     ASSERT_EQ(serve::ZemSurfaceDataGet(face, &data), 0);
     ASSERT_EQ(data->type, ZEM_ITEM_SURFACE);
     const ZemSurfacedata& surface = *data->surface;
     checkNurbs(face, surface);
-    double area = 0;  // in the parameters
+    double area = 0;  // measured in the parameters u and v
     for (const ZemContour& contour : toVector(data->contours)) {
       std::vector<Parameter> round;
       for (int id : toVector(contour.edgeIds)) {
@@ -269,7 +271,7 @@ class Exact : public testing::Test {
 
   struct Mesh {
     double volume = 0, area = 0;
-    int triangles = 0, open = 0;  // directed edges without one against them
+    int triangles = 0, open = 0;  // `open`: directed edges without an opposite one
     double steepest = 1;          // cosine between a triangle and the normals at its corners
     std::vector<std::array<Point, 3>> corners;
   };
@@ -387,7 +389,8 @@ TEST_F(Exact, SolidsFitTogether) {
   }
 }
 
-// Faces that close a body; its volume by the exact faces is the limit of that by triangles.
+// Checks faces that enclose a body. The finer the triangles, the nearer their volume must be to
+// that of the exact faces.
 TEST_F(Exact, FacesFitTogether) {
   const std::string caps = R"(
       "edges": [{"id": 1, "arc": [[0, 0], 5, 0, 180]}, {"id": 2, "arc": [[0, 0], 5, 180, 360]},
@@ -469,7 +472,7 @@ TEST_F(Exact, FacesFitTogether) {
   }
 }
 
-// Volumes in cubic centimetres, of solids in millimetres.
+// The solids are in millimetres, the volumes in cubic centimetres.
 TEST_F(Exact, InheritedFacesHaveTheUnitOfTheModel) {
   const struct {
     const char* form;
@@ -498,7 +501,7 @@ TEST_F(Exact, InheritedFacesHaveTheUnitOfTheModel) {
   }
 }
 
-// A cylinder that a slanted plane cuts: the ellipse lies on both.
+// A slanted plane cuts a cylinder, so their common edge is an ellipse.
 TEST_F(Exact, FacesMayHaveAnyContour) {
   const ZemMdl model = read(R"({
       "features": [{"id": 5, "type": 917}, {"id": 6, "type": 911}],
@@ -554,7 +557,7 @@ TEST_F(Exact, EdgesAreNumberedByTheirFirstFace) {
   }
 }
 
-// ceil(angle / min(angle control, 2 acos(1 - chord height / radius))) steps to an arc.
+// An arc must have ceil(angle / min(angle control, 2 acos(1 - chord height / radius))) steps.
 TEST_F(Exact, ArcsTakeTheStepsThatTheLimitsAskFor) {
   const ZemMdl model =
       read(R"({"solids": [{"id": 10, "cylinder": [5, 20]}, {"id": 20, "cone": [5, 10, 4]}]})");
@@ -570,12 +573,12 @@ TEST_F(Exact, ArcsTakeTheStepsThatTheLimitsAskFor) {
     SCOPED_TRACE(std::to_string(c.angle) + " " + std::to_string(c.chordHeight));
     EXPECT_EQ(measure({faces[2]}, c.angle, c.chordHeight).triangles, 2 * c.cylinder);
     EXPECT_EQ(measure({faces[6]}, c.angle, c.chordHeight).triangles, 2 * c.cone);
-    // Its small rim has as many points as the large one.
+    // The small rim of the cone has as many points as the large one.
     EXPECT_EQ(measure({faces[4]}, c.angle, c.chordHeight).triangles, 2 * c.cone - 2);
   }
 }
 
-// Where a face is bent both ways, its triangles lie deepest in their middle.
+// Triangles on a face that is bent in two directions are deepest in their middle.
 TEST_F(Exact, TrianglesKeepToTheChordHeight) {
   const auto fromBall = [](const Point& p) { return length(p) - 15; };
   const auto fromRing = [](const Point& p) {
@@ -601,7 +604,7 @@ TEST_F(Exact, TrianglesKeepToTheChordHeight) {
         }
       }
       EXPECT_LE(deepest, chordHeight);
-      EXPECT_GT(deepest, chordHeight / 3);  // without more triangles than that takes
+      EXPECT_GT(deepest, chordHeight / 3);  // there aren't far more triangles than needed
     }
     eraseAll();
   }
@@ -714,7 +717,7 @@ TEST_F(Exact, CurvesOfTheirOwn) {
   EXPECT_EQ(serve::ZemCurveColorGet(composite, &color), ZEM_TK_E_NOT_FOUND);
   ASSERT_EQ(serve::ZemCurveColorGet(through, &color), 0);
   EXPECT_EQ(color.rgb[2], 1);
-  // Known as a B-spline only, which passes the points.
+  // The host knows this curve as a B-spline only. It must pass through the given points.
   ASSERT_EQ(serve::ZemCurveDataGet(through, &data), 0);
   EXPECT_EQ(data->curve->type, ZEM_CURVE_SPLINE);
   serve::ZemGeomitemdataFree(&data);

@@ -1,6 +1,7 @@
-// Export into other formats. In place of a format's content a file holds the call that asked for it,
-// as the trace shows it; that of a drawing names the sheet. A PDF file can be opened, and lists its
-// options. "beside" in a model names files that come with each export.
+// Export into other formats. An exported file doesn't have the content of its format. It holds the
+// call that asked for it, in the form of the trace, and for a drawing the name of the sheet. Only
+// PDF files are real; they list their options. "beside" in a model names further files that each
+// export writes.
 
 #include <iterator>
 #include <set>
@@ -62,7 +63,8 @@ ZemStatus write(ZemMdl model, const std::string& name, const char* extension,
   return status;
 }
 
-// "plan.drw NOTES" for the sheet that is current, with the notes on the drawing; "" for what is none.
+// Returns the file and the current sheet of a drawing, such as "plan.drw NOTES", and the notes on
+// the drawing. Returns "" for a model without sheets.
 std::string currentSheet(ZemMdl handle) {
   const Drawing& drawing = modelOf(handle)->record<Drawing>();
   const Sheet* sheet = drawing.find(drawing.current);
@@ -72,7 +74,7 @@ std::string currentSheet(ZemMdl handle) {
   return text;
 }
 
-// The models of an assembly's components, also of deeper ones.
+// Collects the models of all components below an assembly.
 void collectParts(const Model& model, std::set<Model*>* parts) {
   for (const Feature& feature : model.features) {
     Model* part = feature.component ? feature.component->model : nullptr;

@@ -1,5 +1,5 @@
-// Faces as the files list them, for whoever has some. Those of the solid belong to body 0, others to
-// their quilt.
+// Reads the lists of faces and solids in a model file, also those within quilts. `body` is 0 for
+// faces of the model's solid, otherwise the id of their quilt.
 #pragma once
 
 #include "host/standin/json.h"
@@ -7,10 +7,10 @@
 
 namespace host {
 
-void readFacesOf(JsonObject& json, int body, Model* model);   // "faces" and "points"
-void readSolidsOf(JsonObject& json, int body, Model* model);  // "solids"
+void readFacesOf(JsonObject& json, int body, Model* model);   // reads "faces" and "points"
+void readSolidsOf(JsonObject& json, int body, Model* model);  // reads "solids"
 
-// "triangles" between so many points.
+// Reads "triangles", whose corners are places in a list of `pointCount` points.
 std::vector<Triangle> readTriangles(JsonObject& json, size_t pointCount);
 
 }  // namespace host

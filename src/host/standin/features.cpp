@@ -10,12 +10,12 @@ using namespace host;
 
 namespace {
 
-// The leaders of patterns by their ids: handles point at them.
+// The leaders of patterns, by their ids. The handles of patterns point at them.
 struct Patterns {
   std::unordered_map<int, ZemFeature> leaders;
 };
 
-// What shrinkwrap features copy, by their ids.
+// What shrinkwrap features copy, by the ids of the features.
 struct Copies {
   std::unordered_map<int, std::vector<Reference>> of;
 };
@@ -58,7 +58,7 @@ void host::readFeatures(JsonObject& json, Model* model) {
   });
 }
 
-// What features refer to in other topics.
+// Reads what features refer to in other topics, which are known by now.
 void host::readCopies(JsonObject& json, Model* model) {
   json.forEach("features", [&](JsonObject& item) {
     if (item.has("curves")) {
@@ -77,7 +77,7 @@ namespace serve {
 
 int ZemSolidFeatVisit(ZemMdl model, ZemItemAction action, ZemItemFilter filter, void* data) {
   for (const Feature& feature : modelOf(model)->features) {
-    if (!modelOf(model)->findFeature(feature.id)) continue;  // deleted
+    if (!modelOf(model)->findFeature(feature.id)) continue;  // the feature was deleted
     const ZemFeature item = {ZEM_ITEM_FEATURE, feature.id, model};
     if (int result = show(&item, action, filter, data)) return result;
   }
@@ -119,7 +119,7 @@ int ZemFeatureGroupGet(const ZemFeature* item, ZemModelitem* group) {
   return ZEM_TK_NO_ERROR;
 }
 
-// The head comes first.
+// Gives the members of a group. The head of the group comes first.
 int ZemGroupFeaturesCollect(const ZemFeature* item, ZemFeature** features) {
   if (!featureOf(item)) return ZEM_TK_BAD_INPUTS;
   std::vector<ZemFeature> members = {{ZEM_ITEM_FEATURE, item->id, item->owner}};
@@ -157,7 +157,7 @@ int ZemCosmeticFeatureCurvesCollect(const ZemFeature* item, ZemCurve** curves) {
   return ZEM_TK_NO_ERROR;
 }
 
-// Whether a shrinkwrap copies the feature.
+// Tells whether a shrinkwrap feature copies this one.
 int ZemFeatureIsShrinkwrapRefCopyGeom(const ZemFeature* item, int* flag) {
   *flag = 0;
   for (const auto& [id, copies] : modelOf(item->owner)->record<Copies>().of) {

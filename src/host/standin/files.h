@@ -7,17 +7,18 @@
 
 namespace host {
 
-// Where a name leads that the plug-in gives: into a workspace of the session ("hdws://ALIAS/NAME/x"),
-// or from the working directory. "" for a server that isn't registered.
+// Returns the path of a file that the plug-in names. A name like "hdws://ALIAS/NAME/x" leads into a
+// workspace, any other is relative to the working directory. Returns "" when no server is
+// registered as ALIAS.
 std::string placeOf(const std::string& name);
 
-// ZEM_TK_INVALID_DIR when there is no such folder.
+// Returns ZEM_TK_INVALID_DIR when the folder doesn't exist.
 ZemStatus writeFile(const std::string& path, const std::string& content);
 
-// Writes the model with what the plug-in changed in it, and the models that it refers to.
+// Writes the model with the plug-in's changes, and the models that it refers to.
 ZemStatus backup(Model* model, const std::string& directory);
 
-// Whether documents can't be published, as host.json wants it.
+// Whether host.json demands that publishing a document fails.
 bool publishingFails();
 
 }  // namespace host

@@ -12,7 +12,7 @@ namespace host {
 
 namespace {
 
-constexpr double kWidest = kPi / 2;  // of a step, or a cylinder would be flat
+constexpr double kWidest = kPi / 2;  // of a step: a wider one would make a cylinder flat
 constexpr int kMostSteps = 1024;
 
 // ---- Steps along a curve
@@ -22,12 +22,13 @@ int stepsOfArc(double angle, double radius, const Fineness& fineness) {
   if (fineness.chordHeight > 0 && fineness.chordHeight < radius) {
     step = std::min(step, 2 * std::acos(1 - fineness.chordHeight / radius));
   }
-  constexpr double kRounding = 1e-9;  // an even division stays one
+  constexpr double kRounding = 1e-9;  // so that an even division isn't rounded up
   const double steps = std::ceil(std::fabs(angle) / step - kRounding);
   return static_cast<int>(std::clamp(steps, 1.0, double(kMostSteps)));
 }
 
-// Whether straight steps keep the limits, by four pieces of each.
+// Whether a curve in this many straight steps keeps the limits. Each step is measured at four
+// pieces.
 bool isFineEnough(const std::function<Point(double share)>& at, int steps,
                   const Fineness& fineness) {
   constexpr int kPieces = 4;
@@ -44,7 +45,8 @@ bool isFineEnough(const std::function<Point(double share)>& at, int steps,
       last = next;
       lastPiece = piece;
     }
-    // The pieces turn between their middles.
+    // The sum of the angles between the pieces leaves out half a piece at each end, so it is scaled
+    // up.
     if (turning * kPieces / (kPieces - 1) > widest) return false;
   }
   return true;
@@ -66,7 +68,8 @@ int stepsOf(const Curve& curve, const Fineness& fineness) {
 
 // ---- Steps across a face
 
-// Straight lines across a face may still wind.
+// Returns the steps for a face whose direction changes from end to end although its lines are
+// straight.
 int stepsOfTwist(const ExactFace& face, int direction, double across, const Fineness& fineness) {
   const auto place = [&](double along) {
     return direction == 0 ? placeIn(face, along, across) : placeIn(face, across, along);
@@ -83,9 +86,9 @@ int stepsOfTwist(const ExactFace& face, int direction, double across, const Fine
                   static_cast<int>(std::ceil(std::min(steps, double(kMostSteps)))));
 }
 
-// What one direction may take of the chord height. Where both are bent, a triangle lies as deep below
-// the middle of the face as its steps along u and v do together. The rest is for wide triangles, whose
-// middle is a little deeper than that.
+// Returns the share of the chord height that may be used up in one direction. On a face that is
+// bent in both directions, the depths of a triangle along u and along v add up, so each gets a
+// little less than half.
 double shareOfChordHeight(const ExactFace& face) {
   switch (face.surface.form) {
     case ZEM_SURFACE_TORUS:
@@ -98,7 +101,7 @@ double shareOfChordHeight(const ExactFace& face) {
   }
 }
 
-// Along u (0) or v (1), for what the face has between its sides.
+// Returns the steps along u (0) or v (1) that the inside of the face needs.
 int stepsInside(const ExactFace& face, int direction, Fineness fineness) {
   fineness.chordHeight *= shareOfChordHeight(face);
   constexpr int kLines = 4;
@@ -123,11 +126,12 @@ int stepsInside(const ExactFace& face, int direction, Fineness fineness) {
 
 // ---- Steps of neighbours
 
-// Sides of a whole face that lie opposite each other get equal steps, and so do the neighbours there:
-// all of them make one strip.
+// Opposite sides of a whole face get the same number of steps. So do the neighbouring faces on
+// these sides, whose opposite sides follow in turn. All edges that are connected in this way form a
+// strip.
 struct Strips {
-  std::vector<int> byPlace;  // for each edge, then two for each face: along u and v
-  std::vector<int> steps;    // by strip, for this fineness
+  std::vector<int> byPlace;  // the strip of each edge, and then of each face along u and along v
+  std::vector<int> steps;    // by strip, for `fineness`
   Fineness fineness;
 };
 

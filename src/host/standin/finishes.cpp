@@ -57,7 +57,7 @@ int ZemSurffinishDataGet(const ZemModelitem* item, int option, ZemDtlsyminstdata
   return symbolOf(item) ? ZemDtlsyminstDataGet(item, option, data) : ZEM_TK_E_NOT_FOUND;
 }
 
-// Its symbol has no id of its own.
+// The symbol of a surface finish has no id of its own, so the finish itself is returned.
 int ZemSurffinishDtlsyminstGet(const ZemModelitem* item, ZemMdl, ZemModelitem* symbol) {
   *symbol = *item;
   return symbolOf(item) ? ZEM_TK_NO_ERROR : ZEM_TK_E_NOT_FOUND;

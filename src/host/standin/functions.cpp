@@ -15,35 +15,36 @@ namespace host {
 namespace {
 
 std::map<std::string, Function> functions;
-Function idle;  // nothing runs for the plug-in
+Function idle;  // stands for "no function runs for the plug-in"
 Function* running = &idle;
 
-// The status that the session's settings want for this call; 0 to work as usual.
+// Returns the status that host.json demands for this call, or 0 to work as usual.
 int answerAsTold(const Function& function) {
   size_t call = function.answersAlways ? 0 : function.calls - 1;
   return call < function.answers.size() ? function.answers[call] : 0;
 }
 
-// Handles are pointers to types that nobody defines.
+// A handle is a pointer to a type that is nowhere defined.
 template <class T>
 concept Handle = std::is_pointer_v<T> && std::is_class_v<std::remove_pointer_t<T>> && !requires {
   sizeof(std::remove_pointer_t<T>);
 };
 
-// Handles and items without which no function can work.
+// Whether the argument is a handle or an item without which no function can work.
 template <class T>
 bool isMissing(T argument) {
   if constexpr (Handle<T>) return !argument;
   return false;
 }
-bool isMissing(ZemView) { return false; }                      // null is the current view
-bool isMissing(ZemOutputBrepRepresentation) { return false; }  // null: as the host is set
+bool isMissing(ZemView) { return false; }                      // null stands for the current view
+bool isMissing(ZemOutputBrepRepresentation) { return false; }  // null: the host's settings
 bool isMissing(ZemOutputInclusion) { return false; }
 bool isMissing(ZemServercheckoutopts) { return false; }
 bool isMissing(ZemServerImpexopts) { return false; }
 bool isMissing(const ZemModelitem* item) { return !item || !item->owner; }
 
-// What every host function does around its work. `P` are the parameters after the application id.
+// Does what all host functions have in common before and after their work. `P` are the parameters
+// after the application id.
 template <class... P>
 int call(Function* function, int (*work)(P...), P... arguments) {
   Function* caller = running;
@@ -87,7 +88,8 @@ bool isAbsent(const std::string& entryName) {
   return function != functions.end() && function->second.isAbsent;
 }
 
-// One entry for each function of the list: a function of its own type that knows which one it is.
+// The table's entry for a host function is a static function in a type of its own, which knows the
+// record of the function.
 #define ZEM_ENTRY(name, parameters, arguments)           \
   struct name##Entry {                                   \
     static inline Function* function;                    \
@@ -110,13 +112,14 @@ bool fillEntries() {
   entries["zem_term_plus"] = reinterpret_cast<void (*)()>(&endApplication);
   return true;
 }
-// Before main, so that the settings find every function.
+// The table is filled before main, so that reading the settings finds every function.
 const bool isFilled = fillEntries();
 
 }  // namespace
 
-// "ZemMdlErase": -4 (always), [-4, 0] (the first calls), "idle" (0 and nothing done; also in a list)
-// or "absent" (not in the table).
+// Reads "answers", for example "ZemMdlErase": -4 for all calls; [-4, 0] for the first calls; "idle"
+// to return 0 without doing anything, also in a list; "absent" to leave the function out of the
+// table.
 void readAnswers(JsonObject& json) {
   for (auto& [name, answer] : json.get<std::map<std::string, nlohmann::json>>("answers", {})) {
     try {

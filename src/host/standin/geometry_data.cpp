@@ -13,7 +13,7 @@ namespace {
 
 void set(const Point& from, double* to) { std::copy(from.begin(), from.end(), to); }
 
-// Takes weighted points apart.
+// Separates the points and the weights.
 void handOutPoints(const std::vector<Weighted>& from, bool hasWeights, ZemPoint3d** points,
                    double** weights) {
   std::vector<Point> plain;
@@ -63,7 +63,7 @@ ZemCurvedata dataOf(const Curve& curve) {
       data.bspline.pointCount = static_cast<int>(curve.points.size());
       handOutPoints(curve.points, curve.hasWeights, &data.bspline.points, &data.bspline.weights);
       break;
-    default:  // has no data: the host knows the curve as a B-spline only
+    default:  // no data: the plug-in can only ask for the curve as a B-spline
       break;
   }
   return data;

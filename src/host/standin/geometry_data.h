@@ -1,4 +1,4 @@
-// Exact curves and surfaces as the records that the plug-in reads, and their return.
+// Hands out exact curves and surfaces to the plug-in, as records of the interface, and frees them.
 #pragma once
 
 #include "host/standin/geometry/exact_face.h"

@@ -40,7 +40,7 @@ const char kFrame[] = R"({
   ]
 })";
 
-// Runs the host with the probe on the models of a folder of its own.
+// Runs the host, with a small plug-in as the probe, on models in a temporary folder.
 class Host : public testing::Test {
  protected:
   void SetUp() override {
@@ -53,7 +53,7 @@ class Host : public testing::Test {
   }
   std::string read(const std::string& name) { return folder_.read(name); }
 
-  // `options` are the host's options beside the name of the model.
+  // `options` are added to the host's options, which name the model.
   int run(const std::string& model, const std::string& options = "", const std::string& more = "") {
     write("host.json", "{\"options\": {\"probe\": \"" + model + "\"" + options + "}" + more + "}");
     return start(PROBE);
@@ -94,7 +94,7 @@ TEST_F(Host, PlacesComponentsAndSharesTheirModel) {
   EXPECT_THAT(output_, Not(HasSubstr("left")));
 }
 
-// The part has millimetres.
+// The part is in millimetres, the assembly in inches.
 TEST_F(Host, AnswersInTheUnitOfTheAssembly) {
   write("inner.asm",
         R"({"units": "inch", "components": [{"id": 7, "model": "wedge.prt", "at": [1, 0, 0]}]})");
@@ -184,7 +184,7 @@ TEST(Reference, NamesAnItemOrAComponent) {
     SCOPED_TRACE(text);
     EXPECT_THROW(host::readReference(text, json.top(), "on", model), std::runtime_error);
   }
-  // The host's records hold paths of a certain length.
+  // A path has at most as many components as the interface's record can hold.
   std::string deep = "40";
   for (size_t i = 1; i < std::size(ZemAsmcomppath().ids); i++) deep += "/7";
   EXPECT_NO_THROW(host::readReference(deep, json.top(), "on", model));
@@ -257,7 +257,7 @@ TEST_F(Host, TheConverterSurvivesEachFunctionThatFails) {
     if (isInJob) functions.insert(name);
   }
   functions.erase("zem_term");
-  functions.erase("ZemTrailfileCommentWrite");  // it tells how the jobs went
+  functions.erase("ZemTrailfileCommentWrite");  // the host learns from it how the jobs went
   EXPECT_GT(functions.size(), 40u);
   for (const std::string& function : functions) {
     SCOPED_TRACE(function);

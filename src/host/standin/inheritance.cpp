@@ -1,5 +1,5 @@
-// Inheritance features. Faces of what they bring in are faces of the model itself; annotations and
-// datums stay in the model behind the feature.
+// Inheritance features. The faces that such a feature brings in become faces of the inheriting
+// model. Annotations and datums stay in the inherited model, which the feature leads to.
 
 #include "host/standin/inheritance.h"
 #include "host/standin/geometry/placement.h"
@@ -14,7 +14,7 @@ using namespace host;
 
 namespace {
 
-// A copy whose edges are found anew.
+// Returns a copy of the face without its edges, which are found anew in the inheriting model.
 std::shared_ptr<ExactFace> copyExact(const ExactFace& face, double unit, const Matrix& placement) {
   auto copy = std::make_shared<ExactFace>(face);
   for (Contour& contour : copy->contours) {

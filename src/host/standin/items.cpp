@@ -1,4 +1,4 @@
-// What is asked about items of any type.
+// Answers the plug-in's questions about items of any type.
 
 #include "host/standin/serve.h"
 

@@ -13,8 +13,8 @@ namespace host {
 
 namespace {
 
-// Parses a text in which each object has each of its keys once: of two equal keys the parser alone would
-// keep the last and lose the other's value.
+// Parses a text and fails when an object has a key twice. The parser alone would keep the last of
+// the two values and silently drop the other.
 json parseWithKeysOnce(const std::string& text) {
   std::vector<std::set<std::string>> keys;  // of the objects that are open, the innermost last
   std::istringstream stream(text);          // tells how far the parser has come

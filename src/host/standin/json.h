@@ -19,21 +19,23 @@ nlohmann::json readJson(const std::string& file);  // throws std::runtime_error
 
 class JsonFile {
  public:
-  // `changes` go into the file's keys: members of objects one by one, all else replaced, null
-  // removes. Throws std::runtime_error, as all functions here.
+  // Merges `changes` into the content of the file: members of objects are replaced one by one,
+  // other values as a whole, and null removes a key. Throws std::runtime_error, like all functions
+  // of JsonFile and JsonObject.
   explicit JsonFile(const std::string& name, const nlohmann::json& changes = nullptr);
   JsonFile(const JsonFile&) = delete;
 
   JsonObject top();
 
-  // Complains about the first key that nobody asked for.
+  // Fails when the file has a key that no reader has asked for.
   void finish() const;
 
  private:
   friend class JsonObject;
 
   [[noreturn]] void fail(const std::string& where, const std::string& problem) const;
-  // Where below `json` such a key stands: "faces[2].colr"; "" when there is none.
+  // Returns where below `json` a key stands that no reader has asked for, such as "faces[2].colr",
+  // or "" when there is none.
   std::string findUnread(const nlohmann::json& json) const;
 
   std::string name_;
@@ -42,13 +44,14 @@ class JsonFile {
   std::unordered_set<const nlohmann::json*> objects_, values_;
 };
 
-// Lives no longer than its file.
+// An object in a JsonFile, which has to live longer.
 class JsonObject {
  public:
   bool has(const char* key) const { return json_.contains(key); }
-  // Names and values of all members, sorted. They still have to be read.
+  // Names and values of all members, sorted by name. Each value still has to be read with get() or
+  // the like; otherwise JsonFile::finish complains about it.
   auto items() const { return json_.items(); }
-  std::string keys() const;  // "boxx, id"
+  std::string keys() const;  // names of all members, as in "boxx, id"
   const nlohmann::json& at(const char* key);
 
   template <class T>
@@ -72,12 +75,13 @@ class JsonObject {
   }
 
   JsonObject object(const char* key) { return {file_, where(key), at(key)}; }
-  // One that stands deeper in a list: `place` is "lines[2][0]".
+  // Returns an object that stands deeper in a list. `place` is its path from here, such as
+  // "lines[2][0]".
   JsonObject object(const std::string& place, const nlohmann::json& value) {
     return {file_, where(place), value};
   }
 
-  // Calls `read` with each object of a list. No key means an empty list.
+  // Calls `read` with each object of a list. A missing key counts as an empty list.
   template <class Read>
   void forEach(const char* key, Read read) {
     if (!has(key)) return;
@@ -108,7 +112,7 @@ class JsonObject {
   const nlohmann::json& json_;
 };
 
-// The code of a word, or the number itself.
+// Reads a word and returns its code from `words`. A whole number is returned unchanged.
 template <size_t count>
 int readCode(JsonObject& json, const char* key, const std::pair<const char*, int> (&words)[count]) {
   if (json.at(key).is_number_integer()) return json.get<int>(key);

@@ -1,4 +1,5 @@
-// What a value in a model file has to look like, and where one doesn't.
+// Checks whether a value in a model file has the form that its C++ type requires, and finds the
+// place of a fault.
 #pragma once
 
 #include <array>
@@ -12,11 +13,11 @@
 namespace host {
 
 struct WrongForm {
-  std::string place;  // below the value: "[2][0]"
+  std::string place;  // path of the faulty part within the value, such as "[2][0]"
   std::string expected;
 };
 
-// Null for a value of that form.
+// findFault returns nothing when the value can be read as a T.
 template <class T>
 struct JsonForm {
   static std::optional<WrongForm> findFault(const nlohmann::json& value) {

@@ -1,4 +1,4 @@
-// Layers: what is on them, and whether they are shown.
+// Layers: the items on them, and whether these are shown.
 
 #include "host/standin/layers.h"
 
@@ -15,7 +15,8 @@ namespace {
 
 constexpr std::pair<const char*, int> kStatuses[] = {{"shown", 1}, {"isolated", 2}, {"hidden", 3}};
 
-// A component of the model itself is an item of its own; a deeper one has the path around it.
+// Returns a record for an item on a layer. A component of the model itself is recorded by its id
+// alone; for a deeper one, `path` leads to the assembly that contains it.
 ZemLayerItem layerItemOf(const Reference& reference, Model* model) {
   ZemLayerItem item = {reference.type, reference.id, 0, {handleOf(model)}};
   Path path = reference.path;
@@ -38,8 +39,8 @@ const Layer* layerOf(const ZemLayer* item) {
   return findById(modelOf(item->owner)->record<Layers>().layers, item->id);
 }
 
-// What makes two items of layers the same one: type, id and path. Layers know components by a type of
-// their own.
+// Identifies an item on a layer by type, id and path. Components get the same type here, although
+// layers know them by two types.
 using Key = std::tuple<int, int, Path>;
 
 Key keyOf(const ZemLayerItem& item) {
@@ -50,7 +51,7 @@ Key keyOf(const ZemLayerItem& item) {
 
 struct HiddenItems {
   std::set<Key> keys;
-  bool isKnown = false;  // once the model has been asked
+  bool isKnown = false;  // true after the first search
 };
 
 const std::set<Key>& hiddenItems(Model* model) {
@@ -116,7 +117,7 @@ int ZemLayerItemInit(int type, int id, ZemMdl owner, ZemLayerItem* item) {
   return ZEM_TK_NO_ERROR;
 }
 
-// 0 for what a hidden layer holds, else 1.
+// Gives 0 for an item on a hidden layer, otherwise 1.
 int ZemLayeritemStatusGet(const ZemLayerItem* item, const void*, int* status) {
   Model* model = modelOf(item->hasPath ? item->path.owner : item->owner);
   return answer(!hiddenItems(model).contains(keyOf(*item)), status);

@@ -1,4 +1,4 @@
-// Looking things up. The answer is null when there is nothing.
+// Functions that find an entry in a container. They return null when there is none.
 #pragma once
 
 #include <string>

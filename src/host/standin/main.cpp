@@ -77,7 +77,8 @@ int run(const Options& options) {
 
 int main(int count, char** arguments) {
   plat::OpenMissingStreams();
-  // As large applications do. A plug-in has to get along with a decimal comma.
+  // Takes over the user's locale, as large applications do: a plug-in has to cope with a decimal
+  // comma.
   if (setlocale(LC_ALL, "")) std::locale::global(std::locale(""));
   Options options;
   if (count == 2 && strcmp(arguments[1], "--help") == 0) {

@@ -1,6 +1,6 @@
-// Materials and mass properties. A model weighs what its faces enclose and what its components
-// weigh, unless its file says otherwise. Everything is in the model's own units and kilograms, and
-// about its origin.
+// Materials and mass properties. The mass of a model is that of its solids and its components,
+// unless its file gives another one. All values are in kilograms and the model's units, relative to
+// its origin.
 
 #include "host/standin/mass.h"
 
@@ -25,18 +25,19 @@ struct Material {
 struct Mass {
   double volume = 0, area = 0, mass = 0;
   Point moment = {0, 0, 0};  // mass times centre
-  Tensor spread = {};        // integral of x_i x_j over the mass
-  bool isKnown = false;      // once the model has been asked
+  Tensor spread = {};        // integral of x_i * x_j over the mass
+  bool isKnown = false;      // true after the first computation
 };
 
-// What the file gives in place of computed values.
+// Values in the model file that replace computed ones.
 struct GivenMass {
   std::optional<double> volume, area, density, mass;
   std::optional<Point> centre;
   std::optional<Tensor> inertia;
 };
 
-// The tetrahedron between a triangle and the origin counts negative where the origin is outside.
+// Adds the tetrahedron between a triangle and the origin. It counts negative when the origin is on
+// the outside of the triangle, so that the sum over all triangles is the mass of the solid.
 void addTriangle(Mass* mass, double density, const Point& a, const Point& b, const Point& c) {
   const Point normal = cross(b - a, c - a);
   const double volume = dot(a, cross(b, c)) / 6;
@@ -53,7 +54,8 @@ void addTriangle(Mass* mass, double density, const Point& a, const Point& b, con
   }
 }
 
-// So does the cone between the origin and a small piece of an exact face.
+// Adds the cone between a small piece of an exact face and the origin, which counts negative as in
+// addTriangle.
 void addPiece(Mass* mass, double density, const Piece& piece) {
   const Point& p = piece.point;
   const double volume = dot(p, piece.normal) * piece.area / 3;
@@ -66,14 +68,14 @@ void addPiece(Mass* mass, double density, const Piece& piece) {
   }
 }
 
-// A component, whose unit is `scale` times that of the assembly.
+// Adds the mass of a component, whose length unit is `scale` units of the assembly.
 void addComponent(Mass* mass, const Mass& part, const Matrix& placement, double scale) {
   mass->volume += part.volume * scale * scale * scale;
   mass->area += part.area * scale * scale;
   mass->mass += part.mass;
   const double* at = &placement[12];
   const Point moment = scale * turn(placement, part.moment);
-  Tensor half;  // the columns of the spread turned, then its rows
+  Tensor half;  // the spread with its columns turned; its rows follow below
   for (int row = 0; row < 3; row++) {
     const Point turned = scale * turn(placement, part.spread[row]);
     for (int i = 0; i < 3; i++) half[i][row] = turned[i];
@@ -203,8 +205,8 @@ std::optional<Parameter> host::massParameter(Model* model, const std::string& na
 
 namespace serve {
 
-// 46 doubles: volume, area, density, mass, centre, then tensors of nine, of which the second is the
-// inertia about the origin.
+// Gives 46 doubles: volume, area, density, mass, the centre, and tensors with nine elements each.
+// The second tensor is the inertia about the origin.
 int ZemSolidMassPropertyGet_int(ZemMdl model, const void*, int, double* properties) {
   const MassProperties all = propertiesOf(modelOf(model));
   memset(properties, 0, 46 * sizeof(double));
@@ -220,7 +222,7 @@ int ZemPartMaterialNameGet(ZemMdl part, char16_t* name) {
   return material.empty() ? ZEM_TK_E_NOT_FOUND : copyText(material, name, ZEM_NAME_SIZE);
 }
 
-// The fourth value is the density.
+// The density is the fourth of the material's values.
 int ZemPartMaterialdataGet(ZemMdl part, const char16_t* name, double* data) {
   const Material& material = modelOf(part)->record<Material>();
   if (material.name.empty() || plat::ToUtf8(name) != material.name) return ZEM_TK_E_NOT_FOUND;

@@ -7,7 +7,8 @@
 
 namespace host {
 
-// "ZEM_MP_MASS" and the other parameters that every model has without showing them in a visit.
+// Returns a parameter that gives a mass property, such as "ZEM_MP_MASS". Every model has these
+// parameters, but a visit to its parameters doesn't show them.
 std::optional<Parameter> massParameter(Model* model, const std::string& name);
 
 }  // namespace host

@@ -27,7 +27,8 @@ struct alignas(16) Header {
 
 constexpr unsigned kAlive = 0x5A454D21;
 
-// What the plug-in keeps is reported by its maker, so the leak checker needn't see it too.
+// Hides a piece from the leak checker, because the host's own report names memory that the plug-in
+// doesn't free.
 void hideFromLeakChecker([[maybe_unused]] Header* header) {
 #ifdef __SANITIZE_ADDRESS__
   __lsan_ignore_object(header);

@@ -1,7 +1,7 @@
-// What the host hands out and wants back: arrays, texts and small records.
+// Memory that the host hands out and the plug-in frees: arrays, texts and small records.
 //
-// Each piece has a header in front, so that the plug-in can hold a plain pointer. The header also
-// knows which host function made it, for the report of what never came back.
+// Each piece has a header in front, so the plug-in can hold a plain pointer. The header also tells
+// which host function made the piece, for the report of memory that was never freed.
 #pragma once
 
 #include <string>
@@ -9,12 +9,13 @@
 
 namespace host {
 
-// An array of zeros.
+// Returns an array of zeros.
 void* newArray(int count, int elementSize, int growthStep);
 int arraySize(const void* array);
 void appendToArray(void** array, int count, const void* elements);  // the array may move
 
-// Null is allowed. Anything that isn't the host's, or came back before, ends the program.
+// Frees a piece; null is allowed. The program ends when the host didn't make the piece or has freed
+// it already.
 void giveBack(void* piece);
 
 template <class T>
@@ -29,7 +30,7 @@ T* handOutOne(const T& record) {
   return handOut(std::vector<T>{record});
 }
 
-// The piece stays the host's: the plug-in may read it, and nobody waits for it.
+// Leaves the piece to the host: the plug-in may read it, but isn't expected to free it.
 void keep(void* piece);
 
 char* handOutText(const std::string& text);

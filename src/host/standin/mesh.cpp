@@ -10,7 +10,7 @@ namespace host {
 
 namespace {
 
-// Points of a whole face in rows along u.
+// The points of a whole face, in rows along u, and the triangles between them.
 class Grid {
  public:
   Grid(const ExactFace& face, int countU, int countV)
@@ -36,7 +36,7 @@ class Grid {
 
  private:
   int at(int i, int j) const { return j * (countU_ + 1) + i; }
-  // Along a line of the grid, which may be one of its four sides.
+  // Returns the place of point `i` on a side of the grid.
   int onSide(bool isAlongU, bool isFirst, int i) const {
     return isAlongU ? at(i, isFirst ? 0 : countV_) : at(isFirst ? 0 : countU_, i);
   }
@@ -59,8 +59,8 @@ class Grid {
     }
   }
 
-  // A side that is one point: where the sides beside it end. Each triangle there has the normal of
-  // its own middle.
+  // Handles a side of the grid that is a single point. All its points get the place where the
+  // neighbouring sides end, but each triangle there gets the normal at its own middle.
   void findPole(bool isAlongU, bool isFirst) {
     const auto isHere = [&](const Side& side) {
       const int direction = isAlongU ? 0 : 1;
@@ -82,7 +82,8 @@ class Grid {
 
   void addCell(int i, int j) {
     const int a = at(i, j), b = at(i + 1, j), c = at(i + 1, j + 1), d = at(i, j + 1);
-    // At a pole the lower of its two places belongs to this cell.
+    // Both lower corners of a cell at a pole are the same point. Each has its own normal, and the
+    // first one is that of this cell.
     if (points_[c] == points_[d] || points_[b] == points_[c]) {
       addTriangle(a, b, d);
     } else {
@@ -97,7 +98,7 @@ class Grid {
     mesh_.triangles.push_back(triangle);
   }
 
-  // Points that no triangle needs are left out.
+  // Returns the number of a point in the mesh. Only points that a triangle uses are added to it.
   int vertex(int at) {
     vertices_.resize(points_.size(), -1);
     if (vertices_[at] < 0) {
@@ -116,7 +117,7 @@ class Grid {
   Face::Mesh mesh_;
 };
 
-// Without the last point, where the next side starts.
+// Returns the points of a side without the last one, which is the first point of the next side.
 std::vector<Point> pointsOn(const Side& side, int steps) {
   std::vector<Point> points;
   if (side.edge) {
@@ -141,7 +142,7 @@ bool hasSplitLine(const ExactFace& face, const StepsOnSide& stepsOn) {
   return false;
 }
 
-// A plane within its contours.
+// Fills the contours of a plane with triangles.
 Face::Mesh fillPlane(const ExactFace& face, const StepsOnSide& stepsOn) {
   Face::Mesh mesh;
   std::vector<FlatPoint> flat;
@@ -170,7 +171,8 @@ Face::Mesh fillPlane(const ExactFace& face, const StepsOnSide& stepsOn) {
 std::shared_ptr<const Face::Mesh> meshOf(const Face& face, const Fineness& fineness) {
   if (!face.exact) return face.mesh;
   const auto stepsOnSide = [&](const Side& side) { return stepsOn(face.model, side, fineness); };
-  // Triangles between corners won't do beside a neighbour that needs more points on a line.
+  // The triangles of the file have no points within straight edges, so they can't be used when a
+  // neighbour has some there.
   if (face.mesh && !hasSplitLine(*face.exact, stepsOnSide)) return face.mesh;
   if (!isGrid(*face.exact)) {
     return std::make_shared<Face::Mesh>(fillPlane(*face.exact, stepsOnSide));

@@ -1,8 +1,8 @@
 // Messages to the user, and what is typed in answer.
 //
-// The message file of the plug-in holds pairs of lines, the key and its text, with a blank line after
-// each. "%0s" stands for the value. The plug-in's directory comes right behind the last argument that
-// the key asks for.
+// The plug-in's message file consists of a key, its text and an empty line for each message. "%0s"
+// in a key or text stands for a value. The plug-in passes its message directory directly after the
+// arguments that the key asks for.
 
 #include <cstdio>
 #include <cstring>
@@ -18,7 +18,7 @@ using namespace host;
 
 namespace {
 
-std::deque<std::optional<std::string>> inputs;  // none: the user cancels
+std::deque<std::optional<std::string>> inputs;  // nothing: the user cancels
 
 bool findText(const std::string& file, const std::string& key, std::string* text) {
   std::ifstream lines(file);
@@ -55,7 +55,7 @@ int ZemMessageDisplay(const char16_t* messageFile, const char* key, const char* 
   return ZEM_TK_NO_ERROR;
 }
 
-// Nobody types when nothing is left.
+// Acts as if the user cancelled when no input is left.
 int ZemMessageStringRead(int capacity, char16_t* text) {
   if (inputs.empty()) return ZEM_TK_USER_ABORT;
   const std::optional<std::string> input = inputs.front();

@@ -1,5 +1,5 @@
-// Neutral data: the views and states of a model as counted objects, made from the same records as
-// the answers of the host's functions.
+// Neutral data: the views and states of a model as reference-counted objects. They are made from
+// the same records as the results of the host's functions.
 
 #include "host/standin/serve.h"
 #include "host/standin/states.h"
@@ -27,7 +27,7 @@ xrchandle<List> listOf(const Records& records, Make make) {
   return list;
 }
 
-// The directions of the assembly's axes as the component sees them.
+// Returns the axes of the assembly in the coordinates of the component, and the component's origin.
 xrchandle<ND_BaseMatrix43_L01> frameOf(const Matrix& m) {
   const auto vector = [&m](int x, int y, int z) {
     return xnew<ND_BaseVector_L01_i>(m[x], m[y], m[z]);
@@ -36,7 +36,7 @@ xrchandle<ND_BaseMatrix43_L01> frameOf(const Matrix& m) {
                                      vector(12, 13, 14));
 }
 
-// A matrix by its entries in their order.
+// Returns a matrix object with the 16 elements in their order.
 template <class Data>
 xrchandle<Data> matrixOf(const Matrix& m) {
   return xnew<Data>(m[0], m[1], m[2], m[3], m[4], m[5], m[6], m[7], m[8], m[9], m[10], m[11], m[12],
@@ -50,7 +50,8 @@ xrchandle<ND_SimpRepRule_L01> ruleOf(const Path& path, int action) {
                                     nullptr, nullptr, 0, 0);
 }
 
-// Neutral data has no rule for the other components, so each gets one.
+// Neutral data has no rule for all other components. When these are hidden, each component gets a
+// rule of its own, which later rules can replace.
 xrchandle<ND_SimpRepRuleArray_L01> rulesOf(const Model& model, const Representation& record) {
   auto rules = xnew<ND_SimpRepRuleArray_L01>();
   if (isHiddenBy(record.others)) {
@@ -69,7 +70,8 @@ xrchandle<ND_SimpRepRuleArray_L01> rulesOf(const Model& model, const Representat
   return rules;
 }
 
-// A component that isn't there can't be shifted, but it can have a new place.
+// A move can be applied even to a component that doesn't exist, if it gives a new placement. A
+// shift can't, because it needs the old placement.
 xrchandle<ND_ExplStateMembArr> membersOf(const Model& model, const Explode& explode) {
   auto members = xnew<ND_ExplStateMembArr>();
   for (const Move& move : explode.moves) {
@@ -165,14 +167,15 @@ using Make = Object (*)(const Model& model, const States& states);
 
 class Maker : public ndinstantiator {
  public:
-  // Without `make` it only heads a chain, for an old form that this host doesn't have any more.
+  // Without `make` the object only heads a chain: it stands for an old form of the data, which this
+  // host can't make any more.
   Maker(Model* model, const xrtti& type, Make make) : model_(model), type_(type), make_(make) {}
 
   const char* getNdType() override { return type_.name(); }
   xobject* instantiate(const char*) override {
     if (!make_) return nullptr;
     const Object object = make_(*model_, model_->record<States>());
-    xrcattach(object);  // for the caller
+    xrcattach(object);  // the caller releases the object
     return object;
   }
   void release(xobject** object) override { xrcrelease(std::exchange(*object, nullptr)); }
@@ -226,7 +229,7 @@ int ZemMdlNeutralDataGet(ZemMdl handle, ndregistry* receivers) {
   for (const auto& buffer : buffers) {
     try {
       buffer->propagate(name.c_str());
-    } catch (xthrowable* thrown) {  // the others get their objects all the same
+    } catch (xthrowable* thrown) {  // the other receivers still get their objects
       xrcrelease(thrown);
       status = ZEM_TK_GENERAL_ERROR;
     }

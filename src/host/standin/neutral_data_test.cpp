@@ -22,7 +22,8 @@ using testing::HasSubstr;
 
 namespace {
 
-std::map<std::string, std::string> received;  // "Style_L01": what was in it
+// Texts of the objects by their types, such as "Style_L01".
+std::map<std::string, std::string> received;
 
 template <class T>
 bool note(T* object, const char* name) {
@@ -94,7 +95,7 @@ TEST_F(NeutralData, ReachesReceiversOfItsTypes) {
   EXPECT_EQ(deliver("top", ZEM_MDL_ASSEMBLY), 0);
   EXPECT_EQ(received.size(), 5u);
 
-  // The frame holds the axes of the assembly as the component sees them.
+  // The matrix holds the axes of the assembly in the coordinates of the component.
   EXPECT_THAT(received["ExplStates_L01"],
               AllOf(HasSubstr("top.asm "), HasSubstr("Id : 90 Type : 500 Name : \"APART\""),
                     HasSubstr("[ 0 : 40 ]"), HasSubstr("{ X_Point : 0 Y_Point : -1 Z_Point : 0 }"),
@@ -103,7 +104,7 @@ TEST_F(NeutralData, ReachesReceiversOfItsTypes) {
               AllOf(HasSubstr("Id : 80 Type : 92 Name : \"FRONT\""), HasSubstr("L_30 : 500")));
   EXPECT_THAT(received["StylesArray_L01"],
               AllOf(HasSubstr("[ 0 : 40 ]"), HasSubstr("{ Type : 2 Rep : 1 }")));
-  // What `others` says, then the rule: all are hidden but 41/7.
+  // The rules for `others` come first: all components are hidden but 41/7.
   EXPECT_THAT(received["SimpRepArray_L01"],
               ContainsRegex("0 : 40 ].*Type : 2 .*0 : 41 ].*Type : 2 .*0 : 41 1 : 7 ].*Type : 1 "));
   EXPECT_THAT(received["VMCombRep_L05"],

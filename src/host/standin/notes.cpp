@@ -24,7 +24,7 @@ struct Run {
   const TextStyle* style = nullptr;
   std::optional<Callout> callout;
   Model* model = nullptr;
-  int note = 0;  // that holds it
+  int note = 0;  // id of the note that contains the run
 };
 using Line = std::vector<Run>;
 
@@ -34,12 +34,12 @@ struct Note {
   std::optional<Reference> owner;
   std::optional<Offset> normalLeader;
   std::string url;
-  Selection carrier;  // what `on` names
+  Selection carrier;  // the selection that `on` stands for
 };
 
 struct Notes {
   std::map<int, Note> byId;
-  Box boxOfAnnotations;  // of all kinds, but not of those on the screen
+  Box boxOfAnnotations;  // around annotations of all kinds, but not those on the screen
 };
 
 Callout readCallout(JsonObject& json, const Model& model) {
@@ -83,14 +83,15 @@ Run readRun(JsonObject& json, Model* model) {
   return run;
 }
 
-// A run without anything special is a text. `place` is where it stands: "lines[2][0]".
+// Reads a run of text, which is an object or, without special properties, a plain text. `place` is
+// its path in the file, such as "lines[2][0]".
 Run readRun(JsonObject& json, const std::string& place, const nlohmann::json& run, Model* model) {
   if (run.is_string()) return {run.get<std::string>(), {}, nullptr, std::nullopt, model};
   JsonObject object = json.object(place, run);
   return readRun(object, model);
 }
 
-// A line is a run or a list of them.
+// Reads "lines". Each line is a run of text or a list of runs.
 std::vector<Line> readLines(JsonObject& json, Model* model) {
   std::vector<Line> lines;
   for (const auto& line : json.at("lines")) {
@@ -121,7 +122,8 @@ Note readNote(JsonObject& json, Model* model) {
 
 // ---- Layout
 
-// Where an annotation's leaders meet it: its elbow begins there.
+// Returns the point where an annotation's leaders end, which is the start of its elbow if it has
+// one.
 Point placeOf(const Annotation& annotation) {
   if (!annotation.elbow) return annotation.at;
   return annotation.at + annotation.elbow->length * annotation.elbow->direction;
@@ -136,7 +138,7 @@ Box boxOfAnnotations(Model* model) {
   return box;
 }
 
-// All that the model shows: also annotations outside its geometry.
+// Returns the box of all that the model displays, including annotations outside its geometry.
 Box displayedBox(ZemMdl model) {
   Box box = modelOf(model)->record<Notes>().boxOfAnnotations;
   ZemPoint3d corners[2];
@@ -146,7 +148,7 @@ Box displayedBox(ZemMdl model) {
   return box;
 }
 
-// A letter of the host's font, as a part of the text's height.
+// Width of a letter in the host's font, relative to the text's height.
 constexpr double kLetterWidth = 0.64;
 constexpr double kLineSpacing = 0.5;  // between lines, unless the style says otherwise
 
@@ -156,18 +158,18 @@ size_t lengthOf(const Line& line) {
   return length;
 }
 
-// Where the text is justified, by ZEM_JUSTIFY_LEFT and so on; 0 when neither the style nor the elbow
-// says so.
+// Returns the justification of the text (ZEM_JUSTIFY_LEFT, ...), or 0 when neither its style nor
+// its elbow determines it.
 int justificationOf(const Annotation& annotation, const Point& along) {
   if (annotation.style && annotation.style->justification) return *annotation.style->justification;
   if (!annotation.elbow) return 0;
-  // It leads from the text to its leaders.
+  // The elbow leads from the text to the leaders, so the text is justified on the elbow's side.
   return dot(annotation.elbow->direction, along) > 0 ? ZEM_JUSTIFY_RIGHT : ZEM_JUSTIFY_LEFT;
 }
 
-// The corners of a line as one reads it, in the order of ZemNoteLineEnvelopeGet. The note's place is
-// that corner or middle of its text which the justification names. Leaders end at half the height of
-// the first line.
+// Returns the corners of a line of text as a reader sees them, in the order of
+// ZemNoteLineEnvelopeGet. The justification decides which corner or middle of the text is at the
+// note's place. Leaders end at half the height of the first line.
 std::array<Point, 4> layOut(Model* model, const Annotation& annotation, const Note& note,
                             size_t line) {
   const TextStyle style = annotation.style ? *annotation.style : TextStyle();
@@ -215,8 +217,8 @@ ZemStatus answerOffset(const std::optional<Offset>& offset, double* length, doub
   return answer(offset->direction, direction);
 }
 
-// Behind a note that is called out stand its own runs. `path` leads to this one: a note may call
-// itself out.
+// Collects the runs of a line. A run that calls out another note is followed by the runs of that
+// note. `path` holds the notes that are being collected, since a note may call itself out.
 void collectRuns(const Line& line, std::vector<int>* path, std::vector<ZemTextRun>* runs) {
   for (const Run& run : line) {
     runs->push_back(handleTo<ZemTextRun>(run));

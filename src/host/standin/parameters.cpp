@@ -1,4 +1,4 @@
-// Parameters: those that the files give, and those that the host makes for every model.
+// Parameters: those in the model files, and those that the host makes for every model.
 
 #include "host/standin/parameters.h"
 
@@ -14,7 +14,7 @@ using namespace host;
 
 namespace {
 
-// By type and id of the item that has them. A model is an item with the id 0.
+// The parameters of items, by type and id of the item. A model counts as an item with the id 0.
 struct ParameterLists {
   std::map<std::pair<int, int>, std::vector<Parameter>> of;
 };
@@ -30,7 +30,7 @@ bool isModel(const ZemModelitem* item) {
   return item->id == 0 && item->type == modelOf(item->owner)->type;
 }
 
-// Also those that a visit doesn't show.
+// Also finds the parameters of a model that a visit doesn't show.
 std::optional<Parameter> find(const ZemModelitem* item, const std::string& name) {
   for (const Parameter& parameter : parametersOf(item)) {
     if (parameter.name == name) return parameter;
@@ -199,7 +199,7 @@ int ZemParameterUnitsGet(const ZemParameter* parameter, ZemUnit* unit) {
   return ZEM_TK_NO_ERROR;
 }
 
-// A value without a unit comes with none.
+// The unit is null for a value without a unit.
 int ZemParameterValueWithUnitsGet(const ZemParameter* parameter, ZemParamvalue* value,
                                   ZemUnit* unit) {
   const auto found = find(parameter);

@@ -15,18 +15,21 @@ struct Parameter {
   bool isDesignated = false;
 };
 
-// The members of an object, in the order of their names.
+// Makes a parameter of each member of an object, in the order of their names.
 std::vector<Parameter> readParameterList(JsonObject& json);
-// The same of the object `key`. No key means none.
+// Makes a parameter of each member of the object `key`. Returns an empty list when the key is
+// missing.
 std::vector<Parameter> readParameterList(JsonObject& json, const char* key);
 
-// One of `name` with the value of the member `key` of `json`, which decides its type.
+// Reads a value, whose JSON type decides the type of the parameter.
 ZemParamvalue readParameterValue(JsonObject& json, const char* key);
 
 ZemParamvalue valueOf(double number);
 ZemParamvalue valueOf(const std::string& text);  // of at most 80 characters
 
-// Changes to the parameters of an item. False or null when it has one of that name already, or none.
+// Functions that change the parameters of an item. addParameter returns false when the item already
+// has a parameter of that name. ownParameter returns null, and removeParameter false, when it has
+// none.
 bool addParameter(const ZemModelitem* owner, const Parameter& parameter);
 Parameter* ownParameter(const ZemParameter* parameter);
 bool removeParameter(const ZemParameter* parameter);

@@ -28,7 +28,7 @@ const Pipeline* pipelineOf(const ZemModelitem* item) {
   return findById(modelOf(item->owner)->record<Pipelines>().list, item->id);
 }
 
-// Names and what they stand for.
+// Reads one end of a pipeline: the names of its connections, each with its type.
 std::vector<ZemPipelineConnection> readEnd(JsonObject& json, const char* key) {
   std::vector<ZemPipelineConnection> connections;
   if (!json.has(key)) return connections;
@@ -71,7 +71,7 @@ int ZemPipelineColorGet(const ZemModelitem* item, ZemColor* color) {
   return pipeline ? answerIf(pipeline->tube.color, color) : ZEM_TK_BAD_INPUTS;
 }
 
-// Whoever asks for no fineness gets the host's own.
+// When the plug-in sets no limits, the triangles are as fine as the host itself wants them.
 int ZemPipelineTessellationGet(const ZemModelitem* item, ZemTessellationInput input,
                                ZemTessellation* tessellation) {
   const Pipeline* pipeline = pipelineOf(item);

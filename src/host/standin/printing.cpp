@@ -1,4 +1,4 @@
-// Plots. Of each sheet there is a frame and its name, as HPGL.
+// Plots of drawings in the language HPGL. They show the frame and the name of each sheet.
 
 #include <algorithm>
 
@@ -12,9 +12,9 @@ using namespace host;
 
 namespace {
 
-std::vector<std::string> plotters;  // that have a configuration file
+std::vector<std::string> plotters;  // names of the plotters that have a configuration file
 
-// In units of the plotter: 40 in a millimetre.
+// Returns the plot of a sheet. A millimetre has 40 units of the plotter.
 std::string plotOf(const Sheet& sheet, const ZemPrintPrinterOptions& printer) {
   const double unit = 40 * sheetUnit(sheet.unit);
   const std::string right = std::to_string(static_cast<int>(sheet.width * unit));
@@ -58,7 +58,7 @@ int ZemPrintPlacementOptionsGet(ZemPrintPlacementOptions* placement) {
   return ZEM_TK_NO_ERROR;
 }
 
-// The plotter's pen table becomes that of the session.
+// Also makes the plotter's pen table that of the session.
 int ZemPrintExecute(int window, const ZemPrintPrinterOptions* printer,
                     const ZemPrintMdlOptions* content, const ZemPrintPlacementOptions*) {
   ZemMdl model = nullptr;

@@ -22,7 +22,7 @@ std::string option(const char16_t* name) {
 struct Sum {
   ZemAsmcomppath path;
   int faces = 0;
-  double volume = 0;  // right only when every triangle runs as it should
+  double volume = 0;  // right only when every triangle has the right direction
   double low[3] = {HUGE_VAL, HUGE_VAL, HUGE_VAL};
   double high[3] = {-HUGE_VAL, -HUGE_VAL, -HUGE_VAL};
 };
@@ -54,7 +54,7 @@ int addFace(ZemSurface surface, int, void* data) {
   }
   for (int i = 0; i < triangleCount; i++) {
     const double* a = points[triangles[i][0]];
-    const double* b = points[triangles[i][2]];  // the plug-in's order
+    const double* b = points[triangles[i][2]];  // triangles of the interface run clockwise
     const double* c = points[triangles[i][1]];
     sum->volume += (a[0] * (b[1] * c[2] - b[2] * c[1]) + a[1] * (b[2] * c[0] - b[0] * c[2]) +
                     a[2] * (b[0] * c[1] - b[1] * c[0])) /

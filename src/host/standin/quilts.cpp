@@ -1,4 +1,5 @@
-// "quilts", which are faces without a solid, and "facets", which are triangles without a surface.
+// Reads "quilts", which are faces without a solid, and "facets", which are triangles without a
+// surface.
 
 #include <deque>
 
@@ -26,7 +27,7 @@ struct FacetSet {
   std::vector<Facet> facets;
 };
 
-// They stay where they are: their addresses are the handles.
+// Quilts and facets never move in memory, since their addresses are handles.
 struct Quilts {
   std::deque<Quilt> quilts;
   std::deque<FacetSet> facetSets;
@@ -48,7 +49,7 @@ void host::readQuilts(JsonObject& json, Model* model) {
     readSolidsOf(item, id, model);
     if (model->faces.size() == first) item.fail("faces", "are missing");
     item.forEach("faces", [&](JsonObject& face) { readAppearanceOf(face, &appearances); });
-    // Faces belong to the quilt's feature unless they have their own.
+    // A face without a feature of its own belongs to that of the quilt.
     auto& items = model->items[ZEM_ITEM_SURFACE];
     for (size_t i = first; i < model->faces.size(); i++) {
       int& feature = items[model->faces[i].id].feature;
@@ -57,7 +58,8 @@ void host::readQuilts(JsonObject& json, Model* model) {
   });
 }
 
-// The plug-in asks for their looks as for those of faces, so they share the faces' ids.
+// Sets of facets share the ids of faces, because the plug-in asks for their appearance as if they
+// were faces.
 void host::readFacets(JsonObject& json, Model* model) {
   std::deque<FacetSet>& sets = model->record<Quilts>().facetSets;
   json.forEach("facets", [&](JsonObject& item) {

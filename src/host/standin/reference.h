@@ -1,5 +1,5 @@
-// Things as the model files name them: "face 12", "solid" for the solid geometry, "40/7 face 12"
-// for a face below an assembly and "40/7" for a component itself.
+// References to items in model files: "face 12", "solid" for the solid geometry, "40/7 face 12" for
+// a face below an assembly, and "40/7" for a component.
 #pragma once
 
 #include <string>
@@ -15,11 +15,11 @@ struct Reference {
   int id;                 // -1 for a component and the solid geometry
 };
 
-// Complains about `key`, where the text stands, when the model has no such thing. So the reader of
-// the thing's topic stands further up in keys.inc. What a component holds isn't checked.
+// Parses `text`, the value of `key`. Fails when the model has no such item, so keys.inc has to list
+// the reader of the item before the caller. Items within components aren't checked.
 Reference readReference(const std::string& text, const JsonObject& json, const char* key,
                         const Model& model);
-// Those of a list. No key means none.
+// Reads a list of references. A missing key gives an empty list.
 std::vector<Reference> readReferences(JsonObject& json, const char* key, const Model& model);
 
 }  // namespace host

@@ -1,5 +1,5 @@
-// Simplified representations of assemblies and parts. The master representation, which shows all,
-// has the id -1 and no entry.
+// Simplified representations of assemblies and parts. The master representation, which shows
+// everything, has the id -1 and no entry in the model file.
 
 #include <strings.h>
 
@@ -39,7 +39,7 @@ RepresentationRule readRule(JsonObject& rules, const char* name, const Path& pat
   return rule;
 }
 
-// Records of the host that point at paths need some that stay.
+// Keeps the paths to which records of the interface point.
 struct SubstitutePaths {
   std::map<const RepresentationRule*, ZemAsmcomppath> paths;
 };
@@ -73,7 +73,7 @@ ZemSimprepSubstitution substitutionOf(const RepresentationRule& rule, Model* mod
                                                                : ZEM_SUBSTITUTE_PART_SIMPREP;
   const Representation* other =
       component ? findRepresentation(*component, rule.representation) : nullptr;
-  if (!other && owner) {  // one that contains itself: nothing stops an author of model files
+  if (!other && owner) {  // the representation contains itself, which a model file may say
     other = findByName(model->record<States>().representations, rule.representation);
     owner = model;
   }
@@ -104,7 +104,8 @@ bool leadsThrough(const Path& path, const Path& above) {
   return path.size() >= above.size() && std::equal(above.begin(), above.end(), path.begin());
 }
 
-// The rule of the longest path counts. An assembly is there for whatever is shown below it.
+// Whether a component is shown. The rule with the longest path decides. An assembly is also shown
+// when something below it is.
 bool shows(const Representation& representation, const Model& model, const Path& path) {
   const RepresentationRule* nearest = nullptr;
   for (const RepresentationRule& rule : representation.rules) {
@@ -117,7 +118,8 @@ bool shows(const Representation& representation, const Model& model, const Path&
     if (leadsThrough(path, rule.path) && isNearer) nearest = &rule;
   }
   const Component* component = componentAt(model, path);
-  if (component && component->isSubstitute) return false;  // it takes nobody's place here
+  // A substitute that replaces no component in this representation.
+  if (component && component->isSubstitute) return false;
   if (!nearest) return !isHiddenBy(representation.others);
   if (nearest->action != ZEM_SIMPREP_SUBSTITUTE) {
     return includes(nearest->action, representation.others);
@@ -137,7 +139,7 @@ ZemStatus showComponent(Model* assembly, Feature* feature) {
   return loadComponent(assembly, feature);
 }
 
-// Components that aren't shown leave the session, unless another assembly has them.
+// Components that aren't shown are erased from the session, unless another assembly uses them.
 template <class IsShown>
 ZemStatus showOnly(Model* assembly, IsShown isShown) {
   for (Feature& feature : assembly->features) {
@@ -154,7 +156,8 @@ ZemStatus showOnly(Model* assembly, IsShown isShown) {
   return ZEM_TK_NO_ERROR;
 }
 
-// Data that name components add these, or what is below them, to what is there.
+// Shows what `data` demands. When it names components, these are added to the ones that are shown
+// already.
 ZemStatus showData(Model* assembly, const ZemSimprepdata& data) {
   const int count = data.items ? arraySize(data.items) : 0;
   if (count == 0) {
@@ -296,7 +299,7 @@ int ZemSimprepdataitemAdd(ZemSimprepdata* data, const ZemSimprepdataItem* item) 
   return ZEM_TK_NO_ERROR;
 }
 
-// Only what is shown changes: the representation keeps its own rules.
+// Changes what is shown. The rules of the representation stay as they are.
 int ZemSimprepdataSet(const ZemSimprep* simprep, const ZemSimprepdata* data) {
   Model* model = modelOf(simprep->owner);
   return model->type == ZEM_MDL_ASSEMBLY ? showData(model, *data) : ZEM_TK_NO_ERROR;
@@ -314,7 +317,8 @@ int ZemAssemblySimprepRetrieve(const char16_t* name, const char16_t* simprepName
   return retrieveAs(name, ZEM_MDL_ASSEMBLY, simprepName, model);
 }
 
-// Graphics and geometry are all that these models have.
+// The host's models consist of graphics and geometry only, so these representations are the whole
+// model.
 int ZemGraphicsSimprepRetrieve(const char16_t* name, ZemMdl* model) {
   return ZemMdlnameRetrieve(name, ZEM_MDL_ASSEMBLY, model);
 }

@@ -1,4 +1,4 @@
-// Sections: planes, and sketches that are pushed through the model.
+// Sections: planes, and sketches that are extended through the whole model.
 
 #include "host/standin/geometry/exact_face.h"
 #include "host/standin/geometry/placement.h"
@@ -14,7 +14,7 @@ const Section* sectionOf(const ZemXsec* xsec) {
   return findByName(modelOf(xsec->owner)->record<States>().sections, plat::ToUtf8(xsec->name));
 }
 
-// Their planes are surfaces to the host.
+// The planes of sections, which are surfaces for the plug-in.
 struct Planes {
   std::map<int, Face> faces;  // by the section's id
 };

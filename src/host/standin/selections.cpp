@@ -1,4 +1,4 @@
-// Selections and the collections that they come from.
+// Selections, and the collections from which they are made.
 
 #include "host/standin/annotations.h"
 #include "host/standin/states.h"

@@ -1,8 +1,8 @@
 // What all topics share when they read their keys and serve their functions: handles, items, texts
 // and visits. host/interface/functions.inc tells how to add a topic.
 //
-// A function serves once it is defined in namespace `serve`. Models and items that it gets are
-// never null; neither are other handles, but for a view.
+// A host function works once it is defined in namespace `serve`. Its models, items and other
+// handles are never null, except those for which functions.cpp allows it, such as a view.
 #pragma once
 
 #include <algorithm>
@@ -19,12 +19,12 @@
 
 namespace host {
 
-// The readers of keys.inc.
+// Declares the functions that keys.inc lists.
 #define MODEL_KEYS(read) void read(JsonObject& json, Model* model);
 #define SESSION_KEYS(read) void read(JsonObject& json);
 #include "host/standin/keys.inc"
 
-// The name of a file beside the model's.
+// Reads the name of a file in the model's folder. Fails for a name that contains a path.
 std::string readFileName(JsonObject& json, const char* key);
 std::string lowered(std::string text);
 
@@ -32,13 +32,14 @@ inline Model* modelOf(ZemMdl handle) { return reinterpret_cast<Model*>(handle); 
 inline ZemMdl handleOf(Model* model) { return reinterpret_cast<ZemMdl>(model); }
 inline const Face* faceOf(ZemSurface handle) { return reinterpret_cast<const Face*>(handle); }
 
-// Other handles are addresses too. The plug-in never looks at what is there.
+// Returns the address of `thing` as a handle. The plug-in never reads what a handle points at.
 template <class Handle, class T>
 Handle handleTo(const T& thing) {
   return reinterpret_cast<Handle>(const_cast<T*>(&thing));
 }
 
-// Null when the item is of another type or isn't there.
+// featureOf and componentOf return null when there is no such feature, or when it isn't a
+// component.
 const Feature* featureOf(const ZemModelitem* item);
 const Component* componentOf(const ZemModelitem* item);
 
@@ -47,16 +48,16 @@ inline ZemStatus answer(int value, int* result) {
   return ZEM_TK_NO_ERROR;
 }
 
-// A point or a matrix.
+// Copies a point or a matrix to `result`.
 template <size_t size>
 ZemStatus answer(const std::array<double, size>& value, double* result) {
   std::copy(value.begin(), value.end(), result);
   return ZEM_TK_NO_ERROR;
 }
 
-ZemStatus answer(const Box& box, ZemPoint3d* corners);  // ZEM_TK_E_NOT_FOUND for an empty one
+ZemStatus answer(const Box& box, ZemPoint3d* corners);  // ZEM_TK_E_NOT_FOUND for an empty box
 
-// What a file leaves open has no answer.
+// Returns ZEM_TK_E_NOT_FOUND for a value that the model file doesn't give.
 template <class From, class To>
 ZemStatus answerIf(const std::optional<From>& value, To* result) {
   if (!value) return ZEM_TK_E_NOT_FOUND;
@@ -64,10 +65,12 @@ ZemStatus answerIf(const std::optional<From>& value, To* result) {
   return ZEM_TK_NO_ERROR;
 }
 
-// ZEM_TK_LINE_TOO_LONG, and nothing copied, when the buffer is too small.
+// Copies a text into a buffer of `size` characters. Returns ZEM_TK_LINE_TOO_LONG, and copies
+// nothing, when the buffer is too small.
 ZemStatus copyText(const std::string& text, char16_t* buffer, size_t size);
 
-// One step of a visit: any answer but 0 ends it and is its result.
+// Passes one thing to the filter and the action of a visit. Any result but 0 ends the visit and is
+// its result.
 template <class T>
 int show(std::type_identity_t<T> thing, int (*action)(T thing, int status, void* data),
          int (*filter)(T thing, void* data), void* data) {

@@ -39,8 +39,8 @@ bool ByFileName::operator()(const std::string& a, const std::string& b) const {
 
 namespace {
 
-// The instances of a model's family table: by name in lower case, and what each has in place of the
-// model's keys.
+// The instances of a family table: for each name, in lower case, the keys that replace those of the
+// generic model.
 struct Family {
   std::map<std::string, nlohmann::json> instances;
 };
@@ -49,11 +49,11 @@ struct Revision {
   std::optional<int> number;
 };
 
-// An instance of a family is asked for as "wedge_l<wedge>.prt" or, once it is in session, as
-// "wedge_l.prt".
+// The parts of a file name. An instance of a family is asked for as "wedge_l<wedge>.prt" or, once
+// it is in session, as "wedge_l.prt".
 struct FamilyName {
-  std::string instance;  // the whole name for what is no instance
-  std::string generic;   // "wedge.prt"; "" for what is no instance
+  std::string instance;  // file name of the instance; for any other model its whole name
+  std::string generic;   // "wedge.prt"; "" when the model is no instance
 };
 
 FamilyName familyName(const std::string& fileName) {
@@ -66,7 +66,8 @@ FamilyName familyName(const std::string& fileName) {
           fileName.substr(open + 1, close - open - 1) + extension};
 }
 
-// The file itself, else its newest version ("frame.asm.12"); "" when there is none.
+// Returns the path of the file, or of its newest version ("frame.asm.12") when there is no file of
+// that name. Returns "" when there is neither.
 std::string findFile(const std::string& directory, const std::string& fileName) {
   return plat::ExistingVersion(directory + fileName);
 }
@@ -74,7 +75,7 @@ std::string findFile(const std::string& directory, const std::string& fileName) 
 Model* findLoaded(const std::string& asked) {
   const std::string fileName = familyName(asked).instance;
   if (const auto* exact = lookUp(session.models, fileName)) return exact->get();
-  std::string first = fileName;  // of all its spellings
+  std::string first = fileName;  // the first in the order of ByFileName
   for (char& c : first) c = static_cast<char>(toupper(static_cast<unsigned char>(c)));
   const auto isMeant = [&](const Model& model) {
     const std::string file = findFile(model.directory, fileName);
@@ -94,7 +95,7 @@ void releaseComponents(Model* model, bool erase) {
     Model* child = feature.component->model;
     feature.component->model = nullptr;
     child->users--;
-    const bool isOwn = !feature.component->changes.is_null();  // nobody else can have it
+    const bool isOwn = !feature.component->changes.is_null();  // no other component can use it
     if ((erase || isOwn) && child->users == 0) eraseModel(child, erase);
   }
   if (!model->generic) return;
@@ -103,13 +104,13 @@ void releaseComponents(Model* model, bool erase) {
   if (erase && generic->users == 0) eraseModel(generic, true);
 }
 
-// The assemblies whose components are being loaded, from the top down.
+// Keys of the assemblies whose components are being loaded, the top assembly first.
 using Loading = std::vector<std::string>;
 
 Model* load(const std::string& directory, const std::string& fileName, Loading* loading);
 Model* loadChanged(const Model& assembly, const Feature& component, Loading* loading);
 
-// The model that a component of the assembly shows.
+// Loads the model that a component of the assembly shows.
 Model* loadShown(const Model& assembly, const Feature& feature, Loading* loading) {
   const Component& component = *feature.component;
   return component.changes.is_null() ? load(assembly.directory, component.file, loading)
@@ -131,7 +132,7 @@ void loadComponents(Model* model, Loading* loading) {
   }
 }
 
-// Loads what belongs to a model and takes it into the session.
+// Loads the components of a model and adds it to the session.
 Model* enter(std::unique_ptr<Model> model, Loading* loading) {
   if (std::count(loading->begin(), loading->end(), model->key) > 0) {
     throw std::runtime_error(model->key + ": is a component of itself");
@@ -178,8 +179,8 @@ Model* load(const std::string& directory, const std::string& fileName, Loading* 
   return enter(readWith(directory, fileName, nullptr), loading);
 }
 
-// What an assembly changes in a component's model makes one of its own, which only the component
-// leads to.
+// Loads a component's model with the changes that the assembly makes to it. The result is a
+// separate model, which only this component uses.
 Model* loadChanged(const Model& assembly, const Feature& feature, Loading* loading) {
   const Component& component = *feature.component;
   std::unique_ptr<Model> model = readWith(assembly.directory, component.file, component.changes);
@@ -189,7 +190,8 @@ Model* loadChanged(const Model& assembly, const Feature& feature, Loading* loadi
 
 }  // namespace
 
-// Models that are there before the plug-in, the "current" one in a window.
+// Loads the models that are in session before the plug-in starts. The "current" one is shown in a
+// window.
 void readLoaded(JsonObject& json) {
   const auto retrieve = [&json](const char* key, const std::string& file) {
     Model name, *model = nullptr;
@@ -316,7 +318,8 @@ int ZemDirectoryChange(const char16_t* path) {
   return ZEM_TK_NO_ERROR;
 }
 
-// An assembly that a manufacturing model of its name lies beside belongs to that.
+// Gives the type of an assembly: part of a manufacturing model when a file of the same name and the
+// extension "mfg" lies beside it.
 int ZemFileSubtypeGet(const char16_t* name, const void*, const void*, int* subtype) {
   constexpr int kPlain = 0, kManufacturing = 14;
   const std::filesystem::path file = session.directory + lowered(plat::ToUtf8(name));
@@ -376,7 +379,7 @@ int ZemMdlEraseNotDisplayed() {
   for (const auto& [key, model] : session.models) {
     if (model->users == 0 && !isDisplayed(*model)) idle.push_back(key);
   }
-  for (const std::string& key : idle) {  // one may have gone with another
+  for (const std::string& key : idle) {  // an earlier one may have been erased with its assembly
     if (const auto* model = lookUp(session.models, key)) eraseModel(model->get(), true);
   }
   return ZEM_TK_NO_ERROR;
@@ -386,7 +389,7 @@ int ZemFaminstanceGenericGet(ZemMdl model, int, ZemMdl* generic) {
   *generic = handleOf(modelOf(model)->generic);
   return *generic ? ZEM_TK_NO_ERROR : ZEM_TK_E_NOT_FOUND;
 }
-// No model had trouble when it was loaded.
+// No model has errors after it is loaded.
 int ZemSolidRetrievalErrorsGet(ZemMdl, void**) { return ZEM_TK_E_NOT_FOUND; }
 
 int ZemMdlTypeGet(ZemMdl model, int* type) {
@@ -428,7 +431,7 @@ int ZemFileMdlnameParse(const char16_t* fullName, char16_t* directory, char16_t*
   return copyText(name.extension, extension, ZEM_NAME_SIZE);
 }
 
-// A model as an item has the id 0, which no feature has.
+// As an item, a model has the id 0, which no feature has.
 int ZemMdlIdGet(ZemMdl, int* id) { return answer(0, id); }
 int ZemMdlToModelitem(ZemMdl model, ZemModelitem* item) {
   *item = {modelOf(model)->type, 0, model};

@@ -10,7 +10,8 @@
 
 namespace host {
 
-// Ignores case, but tells PLATE.prt from plate.prt.
+// Orders file names without regard to case. Only names that differ in nothing else are ordered by
+// case, so PLATE.prt and plate.prt are different keys.
 struct ByFileName {
   bool operator()(const std::string& a, const std::string& b) const;
 };
@@ -21,14 +22,15 @@ struct Session {
   std::string dateCode = "M010";
   int locale = 0;
   int runMode = 0;
-  std::map<int, std::string> languages;  // of locales: values of their variable
+  std::map<int, std::string> languages;  // by locale: the value of its language variable
   std::string resourceDirectory;         // of the plug-in
   std::map<int, Color> colors;           // the colour map
 
   std::string directory;           // where models are looked for; ends in "/"
   std::string workspaceDirectory;  // of the active workspace, which is searched first; "" for none
-  std::string workspacePlace;      // how the plug-in knows it: "hdws://ALIAS/NAME/"
-  std::map<std::string, std::unique_ptr<Model>, ByFileName> models;  // "plate.prt"
+  std::string workspacePlace;      // the plug-in's name for that directory: "hdws://ALIAS/NAME/"
+  // By name of the file, such as "plate.prt".
+  std::map<std::string, std::unique_ptr<Model>, ByFileName> models;
 
   bool isEnding = false;    // the plug-in asked to be ended
   std::string lastComment;  // in the trail file
@@ -38,20 +40,20 @@ extern Session session;
 // Settings from a JSON file. Throws std::runtime_error.
 void readSession(const std::string& file);
 
-// Null when no model of this name and type is in session. Names are compared without case, unless
-// files whose names differ in nothing else lie side by side.
+// Returns null when no model of this name and type is in session. Case is ignored, unless the
+// folder has several files whose names differ only in case.
 Model* findModel(const std::string& name, int type);
 
-// The model from the session, or with all its components from the working directory. A status other
-// than 0 comes with a message on standard error.
+// Takes the model from the session, or loads it with all its components from the active workspace
+// or the working directory. Writes a message to standard error when that fails.
 ZemStatus retrieveModel(const std::string& name, int type, Model** model);
 
-// The same file with other keys, as a model of its own that leaves the session with `part`. Throws
-// std::runtime_error.
+// Loads the file of `part` with `changes`, as a separate model, which is erased together with
+// `part`. Throws std::runtime_error.
 Model* retrieveChanged(const Model& part, const std::string& name, const nlohmann::json& changes);
 
-// With `withComponents` also the components that no other model needs. ZEM_TK_E_IN_USE while an
-// assembly in session shows the model.
+// Erases the model, and with `withComponents` also those of its components that no other model
+// needs. Returns ZEM_TK_E_IN_USE while an assembly in session shows the model.
 ZemStatus eraseModel(Model* model, bool withComponents);
 
 void eraseAll();
@@ -66,7 +68,7 @@ void dropComponent(Feature* component);
 
 // ---- Windows
 
-// In the current window. False without a screen.
+// Shows the model in the current window. Returns false when the host has no screen.
 bool displayModel(Model* model);
 bool isDisplayed(const Model& model);
 void renameDisplayed(const std::string& key, const std::string& newKey);

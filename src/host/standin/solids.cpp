@@ -1,4 +1,5 @@
-// "solids": whole bodies, whose faces count up from their id. And how large a model is.
+// Reads "solids", whole bodies whose faces have ids that count up from that of the solid. Also
+// measures the size of models.
 
 #include <climits>
 
@@ -14,10 +15,10 @@ using namespace host;
 
 namespace {
 
-// In the model's own units.
+// The box around a model, in the model's own units.
 struct Outline {
   Box box;
-  bool isKnown = false;  // once the model has been asked
+  bool isKnown = false;  // true after the first computation
 };
 
 const Box& outline(Model* model) {
@@ -51,7 +52,7 @@ const Box& outline(Model* model) {
 }
 
 struct Accuracy {
-  int type = 1;  // relative to the size; 2: in the model's unit
+  int type = 1;  // 1: relative to the model's size; 2: in the model's unit
   double value = 0.0012;
 };
 
@@ -87,7 +88,7 @@ void host::readSolidsOf(JsonObject& json, int body, Model* model) {
   });
 }
 
-// At the top of a file "hidden" speaks of the solid geometry.
+// "hidden" at the top of a model file hides the whole solid geometry.
 void host::readSolids(JsonObject& json, Model* model) {
   constexpr int kAll = -1;
   if (json.get("hidden", false)) model->items[ZEM_ITEM_SOLID_GEOMETRY][kAll].isHidden = true;

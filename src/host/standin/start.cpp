@@ -11,7 +11,7 @@ using namespace host;
 namespace {
 
 struct Locale {
-  std::optional<int> code;  // none: the session's
+  std::optional<int> code;  // nothing: the session's locale
 };
 
 }  // namespace

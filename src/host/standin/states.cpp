@@ -1,4 +1,4 @@
-// Explode, layer and appearance states, and the combined states that bring them together.
+// Explode, layer and appearance states, and the combined states that refer to them.
 
 #include "host/standin/states.h"
 
@@ -57,7 +57,7 @@ const Component* host::componentAt(const Model& model, const Path& path) {
 
 namespace {
 
-// Of components whose models aren't in session: what their files say.
+// Models read from the files of components whose models aren't in session.
 struct SavedModels {
   std::map<const Component*, std::unique_ptr<Model>> models;
 };
@@ -133,7 +133,7 @@ Explode readExplode(JsonObject& json, size_t index, Model* model) {
 }
 
 LayerState readLayerState(JsonObject& json, size_t index, Model* model) {
-  // Hidden layers have another code here than by themselves.
+  // A hidden layer has another code in a layer state than on its own.
   constexpr int kHidden = 5, kHiddenInData = 3;
   static constexpr std::pair<const char*, int> kStatuses[] = {
       {"shown", 1}, {"isolated", 2}, {"hidden", kHidden}};
@@ -175,11 +175,11 @@ Look readLook(JsonObject& json, size_t index, Model* model) {
   return look;
 }
 
-// What a combined state names, in the order in which it lists them.
+// The kinds of states that a combined state refers to, in the order in which it lists them.
 struct Kind {
   const char* key;
   int type;
-  const char* master;  // the state without an entry, or null
+  const char* master;  // name of the standard state that needs no entry in the file, or null
 };
 constexpr Kind kKinds[] = {
     {"view", ZEM_ITEM_VIEW, "Standard Orientation"},
@@ -281,7 +281,7 @@ ZemModelitem* handOutItems(const std::vector<T>& states, int type, ZemMdl model)
   return handOut(items);
 }
 
-// Components are items of their assembly.
+// A component is returned as an item of the assembly that contains it.
 ZemModelitem* handOutItems(const std::vector<Reference>& references, Model* model) {
   std::vector<ZemModelitem> items;
   for (Reference reference : references) {
@@ -344,7 +344,7 @@ int ZemCombstateActiveGet(ZemMdl model, ZemModelitem* item) {
   return ZEM_TK_E_NOT_FOUND;
 }
 
-// Brings the state's representation and its exploded components with it.
+// Also activates the representation and the explode state of the combined state.
 int ZemCombstateActivate(ZemMdl model, const ZemModelitem* item) {
   States& states = modelOf(model)->record<States>();
   if (!findById(states.combined, item->id)) return ZEM_TK_E_NOT_FOUND;
@@ -378,7 +378,7 @@ int ZemMdlCombStateCreate(ZemMdl model, const char16_t* name, const ZemModelitem
   return ZEM_TK_NO_ERROR;
 }
 
-// Not the one that the host shows.
+// The active combined state can't be deleted.
 int ZemCombstateDelete(const ZemModelitem* item) {
   const CombinedState* state = combinedOf(item);
   if (!state) return ZEM_TK_E_NOT_FOUND;

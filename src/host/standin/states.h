@@ -1,11 +1,11 @@
-// Views and author states of a model as its file gives them. Both roads to them are made from these
-// records: the host's functions and its neutral data.
+// Views and author states of a model, as its file gives them. The plug-in can get them from the
+// host's functions or as neutral data; the host makes both from these records.
 //
 //   const States& states = model->record<States>();
 //
-// Lists keep the order of the file, rules the order of their paths as texts. States that refer to
-// others do so by type and id. Of a path only the first component is checked, since the others are
-// loaded later: ask componentAt whether they are there.
+// Lists are in the order of the file, rules in the order of their paths as texts. A state refers to
+// another one by type and id. Only the first component of a path is checked when it is read, since
+// deeper ones are loaded later; componentAt tells whether they exist.
 #pragma once
 
 #include <array>
@@ -22,7 +22,8 @@ namespace host {
 
 using Path = std::vector<int>;  // ids of components, from the model down
 
-// Ids are unique within a type, not among types. Names have at most 31 characters.
+// What all states have in common. Ids are unique among states of one type. Names have at most 31
+// characters.
 struct State {
   int id = -1;
   std::string name;
@@ -39,12 +40,13 @@ struct RepresentationRule {
   Path path;
   int action;  // ZEM_SIMPREP_...
 
-  // What takes the component's place, for ZEM_SIMPREP_SUBSTITUTE: one of these two.
+  // What replaces the component when `action` is ZEM_SIMPREP_SUBSTITUTE: another component or a
+  // representation. The other member is empty.
   Path component;
   std::string representation;  // of the component's own model, see findRepresentation
 };
 
-// Whether this action of a rule, or that for the others, leaves components out.
+// Whether an action (ZEM_SIMPREP_...) leaves components out.
 inline bool isHiddenBy(int action) {
   return action == ZEM_SIMPREP_EXCLUDE || action == ZEM_SIMPREP_NONE;
 }
@@ -52,10 +54,10 @@ inline bool isHiddenBy(int action) {
 struct Representation : State {
   int others = ZEM_SIMPREP_INCLUDE;  // for components without a rule: ZEM_SIMPREP_...
   std::vector<RepresentationRule> rules;
-  nlohmann::json changes;  // of a part: what it has in place of the model's own keys; else null
+  nlohmann::json changes;  // for a part: the keys that replace those of the model; else null
 };
 
-// Shifts a component in the coordinates of the assembly around it, or places it anew there.
+// Shifts a component, or gives it a new placement, in the coordinates of its assembly.
 struct Move {
   Path path;
   Point shift = {0, 0, 0};
@@ -64,14 +66,14 @@ struct Move {
 
 struct Explode : State {
   std::vector<Move> moves;
-  std::map<Path, size_t> places;  // in `moves`
+  std::map<Path, size_t> places;  // indices in `moves`
 };
 
 struct LayerSetting {
   int layer;         // id
   std::string name;  // of the layer
   int hostStatus;    // 1 shown, 2 isolated, 5 hidden
-  int dataStatus;    // the same in neutral data: 1, 2, 3
+  int dataStatus;    // the status in neutral data: 1 shown, 2 isolated, 3 hidden
 };
 
 struct LayerState : State {
@@ -79,10 +81,10 @@ struct LayerState : State {
   std::vector<Reference> hidden, shown;
 };
 
-// The codes are those of neutral data.
+// A rule of a style. Its codes are those of neutral data.
 struct StyleRule {
   Path path;
-  int type;  // 1 hide, 2 as `look` says
+  int type;  // 1: hide; 2: show as `look` says
   int look;  // 1 wireframe, 2 hidden lines grey, 3 removed, 4 shaded, 5 transparent, 6 show
 };
 
@@ -95,11 +97,12 @@ struct Section : State {
   bool isFlipped = false;
   std::vector<std::array<double, 2>> sketch;  // of an offset section, in the plane's coordinates
   bool isOneSided = false;
-  bool cutsListed = false;  // `components` are the only ones that are cut, else those that aren't
+  bool cutsListed = false;  // true: only `components` are cut; false: all others are cut
   std::vector<Path> components;
 };
 
-// What an assembly, or one of its looks, gives to a component or a face below it.
+// An appearance that an assembly, or one of its appearance states, gives to a component or a face
+// below it.
 struct Override {
   Reference on;
   ZemAppearanceProps appearance;
@@ -109,8 +112,8 @@ struct Look : State {
   std::vector<Override> overrides;
 };
 
-// What a combined state refers to. Without an entry in the lists above, the id is -1: "Master Rep",
-// "Master Style", "Standard Orientation".
+// A state that a combined state refers to. "Master Rep", "Master Style" and "Standard Orientation"
+// have no entry in the lists of the file, so their id is -1.
 struct StateItem : State {
   int type = 0;    // ZEM_ITEM_VIEW, _SIMPREP, _EXPLODE_STATE, ...
   int option = 0;  // explode state: 1 while it is shown. Section: 2 when flipped, else 1
@@ -129,7 +132,7 @@ struct CombinedState : State {
   bool showsSupplemental = false;
 };
 
-// The types are those of the host's step features.
+// A step of a process assembly.
 struct Step : State {
   int type;              // ZemStepType
   std::string typeName;  // of a general step
@@ -150,36 +153,39 @@ struct States {
   std::vector<CombinedState> combined;
   std::vector<Step> steps;
 
-  // What the host shows; -1: the model as it is.
+  // Ids of the states that the host shows; -1 for none.
   int activeRepresentation = -1, activeExplode = -1;
-  int lastExplode = -1;  // that was taken back
-  int activeStep = -1;   // in `steps`
+  int lastExplode = -1;  // the state that was active before ZemAssemblyUnexplode; -1 for none
+  int activeStep = -1;   // index in `steps`; -1 for none
 };
 
 // ---- What a path leads to, once the components are loaded
 
-// Null when it isn't there, or lies in a component that isn't loaded.
+// Returns null when there is no such component, or when it lies in a component that isn't loaded.
 const Component* componentAt(const Model& model, const Path& path);
-// The same from the files where models aren't loaded: states were saved when they were.
+// Finds a component like componentAt, but reads the files of models that aren't loaded, since
+// states can refer to components within them.
 const Component* savedComponentAt(const Model& model, const Path& path);
-// The same with the component's model. An empty path leads to `model` itself.
+// Returns the model of the component that the path leads to, or null when it isn't loaded. An empty
+// path leads to `model` itself.
 Model* modelAt(Model* model, const Path& path);
 
-// Of the component's model; null when it has none of this name.
+// Returns a representation of the component's model, or null when there is none of this name.
 const Representation* findRepresentation(const Component& component, const std::string& name);
 
-// Where an explode state puts the component, in the assembly around it.
+// Returns the component's placement in its assembly after `move`.
 Matrix placementOf(const Component& component, const Move& move);
+// Returns the component's placement in its assembly as an explode state shows it.
 Matrix placementIn(const Explode& explode, const Path& path, const Component& component);
-// The same for the one that the host shows, if any.
+// Returns the component's placement in its assembly as the host shows it now.
 Matrix placementNow(const States& states, const Path& path, const Component& component);
 
 std::vector<Override> readOverrides(JsonObject& json, const Model& model);
-// Adds them as the host's functions answer them.
+// Appends the overrides to the lists that the host's functions give.
 void addOverrides(const std::vector<Override>& overrides, Model* model,
                   std::vector<ZemAppliedItem>* items, std::vector<ZemAppearanceProps>* properties);
 
-// Whether the combined state that the host shows has it among its annotations.
+// Whether the active combined state lists the annotation as shown.
 bool isShownByState(const ZemModelitem& annotation);
 
 ZemAsmcomppath pathOf(Model* model, const Path& ids);
@@ -187,14 +193,14 @@ inline Path idsOf(const ZemAsmcomppath& path) { return {path.ids, path.ids + pat
 
 // ---- For the readers of these records
 
-// An entry of a list: "id" and "name". Enters it among the model's items.
+// Reads "id" and "name" of a state, and enters it among the model's items.
 void readState(JsonObject& json, int type, size_t index, Model* model, State* state);
 
 Path readPath(const std::string& text, const JsonObject& json, const char* key, const Model& model);
 std::vector<Path> readPaths(JsonObject& json, const char* key, const Model& model);
 
 // Calls read(JsonObject& members, const char* name, path) for each member of an object whose names
-// are paths. No key means none.
+// are paths. A missing key counts as an empty object.
 template <class Read>
 void forEachPath(JsonObject& json, const char* key, const Model& model, Read read) {
   if (!json.has(key)) return;

@@ -33,7 +33,8 @@ bool contains(const Step& step, const Path& path) {
                      [&](const Reference& item) { return item.path == path; });
 }
 
-// What a step assembles wasn't there before, and what it takes away is gone afterwards.
+// Whether a component exists at the active step. It doesn't before the step that assembles it, nor
+// after one that takes it away.
 bool isThere(const States& states, const Path& path) {
   bool isThere = true, isKnown = false;
   for (int i = 0; i < static_cast<int>(states.steps.size()); i++) {
@@ -90,7 +91,8 @@ struct Value {
   Selection selection = {};
 };
 
-using Elements = std::map<int, std::deque<Value>>;  // by ZEM_STEP_...; handles point at both
+// The values of a step's elements, by ZEM_STEP_... Handles point at the lists and at their values.
+using Elements = std::map<int, std::deque<Value>>;
 
 void addNumber(Elements* elements, int element, int number) {
   (*elements)[element].emplace_back().data = {ZEM_VALUE_INTEGER, {number}};
@@ -110,7 +112,7 @@ void addText(Elements* elements, int element, const std::string& text) {
   value.data.text = value.text.c_str();
 }
 
-// A component is selected as its model.
+// Adds a selection. A selected component is represented by its model.
 void addSelection(Elements* elements, int element, Model* model, const Reference& reference) {
   Value& value = (*elements)[element].emplace_back();
   value.selection = selectionOf(model, {reference});
@@ -153,7 +155,7 @@ int readStateName(const std::vector<T>& states, JsonObject& json, const char* ke
 
 }  // namespace
 
-// Before the notes, which may belong to a step.
+// The features of steps are read before the notes, because a note can belong to a step.
 void host::readStepFeatures(JsonObject& json, Model* model) {
   json.forEach("steps", [&](JsonObject& item) { addFeature(item, ZEM_FEAT_PROCESS_STEP, model); });
 }

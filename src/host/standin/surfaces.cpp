@@ -1,4 +1,5 @@
-// Faces: flat ones are given by their corners, others by a surface, by triangles or by both.
+// Reads faces. A flat face is given by its corners, any other by a surface, by triangles or by
+// both.
 
 #include <cmath>
 #include <span>
@@ -15,7 +16,7 @@ using namespace host;
 
 namespace {
 
-// Complains about places in a list of `count` points that it doesn't have.
+// Fails when one of `places` isn't an index in a list of `count` points.
 void checkPlaces(const JsonObject& json, const char* key, std::span<const int> places,
                  size_t count) {
   for (int place : places) {
@@ -33,7 +34,8 @@ Face::Mesh readMesh(JsonObject json) {
   return mesh;
 }
 
-// By the areas of the face's shadows, so that corners in one line don't matter.
+// Returns the normal of a polygon. It is computed from the areas of the polygon's projections, so
+// corners on a straight line don't matter.
 Point normalOf(const std::vector<Point>& corners) {
   Point normal = {0, 0, 0};
   for (size_t i = 0; i < corners.size(); i++) {
@@ -46,7 +48,8 @@ Point normalOf(const std::vector<Point>& corners) {
   return unit(normal);
 }
 
-// A flat face within straight lines, and the triangles between its first corner and the others.
+// Reads a flat face with straight sides, and makes triangles between its first corner and each pair
+// of other neighbours.
 void readCorners(JsonObject& json, const std::vector<Point>& points, Face* face) {
   const auto corners = json.get<std::vector<int>>("corners");
   if (corners.size() < 3) json.fail("corners", "are fewer than 3");
@@ -78,7 +81,7 @@ struct Range {
   Parameters low, high;
 };
 
-// "range", with angles in degrees.
+// Reads "range". Angles in the file are in degrees.
 Range readRange(JsonObject& json, const Surface& surface) {
   const auto range = json.get<std::array<double, 4>>("range");
   Range read = {{range[0], range[2]}, {range[1], range[3]}};
@@ -94,7 +97,8 @@ Range readRange(JsonObject& json, const Surface& surface) {
   return read;
 }
 
-// The sides that a list of edges makes; a negative id means against the edge.
+// Reads lists of edge ids as contours. A negative id means that the face's side runs against the
+// edge.
 std::vector<Contour> readContours(JsonObject& json, Model* model) {
   const std::deque<Edge>& edges = model->record<Edges>().all;
   std::vector<Contour> contours;
@@ -134,7 +138,8 @@ bool closesOnItself(const ExactFace& face) {
   return false;
 }
 
-// Contours that run the wrong way would turn the face inside out.
+// Fails when a contour runs in the wrong direction, which would exchange the inside and the outside
+// of the face.
 void checkSides(const JsonObject& json, const ExactFace& plane) {
   for (const Contour& contour : plane.contours) {
     ExactFace one = plane;
@@ -146,7 +151,7 @@ void checkSides(const JsonObject& json, const ExactFace& plane) {
   }
 }
 
-// What says where the surface lies may stand in it or beside it.
+// Reads the exact surface of a face. The keys for its place may stand in "surface" or beside it.
 void readExactForm(JsonObject& json, Model* model, Face* face) {
   JsonObject item = json.object("surface");
   if (!hasSurface(item)) json.fail("surface", "is of no known form");

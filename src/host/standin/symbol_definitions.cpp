@@ -1,4 +1,4 @@
-// The definitions of symbols: lines and notes in a plane of their own.
+// Symbol definitions: curves and notes in a plane of their own.
 
 #include "host/standin/geometry/curve.h"
 #include "host/standin/geometry/placement.h"
@@ -14,7 +14,7 @@ namespace {
 
 // ---- Keys
 
-// The plug-in may read it as long as the definition is there.
+// Makes a record that the plug-in can read as long as the definition exists.
 std::shared_ptr<ZemCurvedata> keepCurve(const Curve& curve) {
   ZemCurvedata* data = handOutCurve(curve);
   if (data->type == ZEM_CURVE_B_SPLINE) {
@@ -128,7 +128,7 @@ int visit(const std::vector<Thing>& things, int type, const ZemModelitem* defini
 
 }  // namespace
 
-// Notes of drawings: "texts" by their ids.
+// The notes on a drawing, which its file gives as "texts" by their ids.
 std::vector<SymbolNote>& host::drawingNotesOf(ZemMdl drawing) {
   return modelOf(drawing)->record<DrawingNotes>().list;
 }
@@ -269,7 +269,7 @@ int ZemDtlnotetextStringSet(ZemDtlnotetext text, const char16_t* line) {
   return ZEM_TK_NO_ERROR;
 }
 
-// Texts change at once, and nothing is drawn.
+// Texts change as soon as they are set, and nothing is drawn, so there is nothing to do here.
 int ZemDtlnoteModify(const ZemModelitem*, const void*, ZemDtlnotedata) { return ZEM_TK_NO_ERROR; }
 int ZemDtlnoteErase(const ZemModelitem*) { return ZEM_TK_NO_ERROR; }
 int ZemDtlnoteShow(const ZemModelitem*) { return ZEM_TK_NO_ERROR; }

@@ -1,4 +1,4 @@
-// Symbols: where they show their definitions.
+// Symbols: where they show their definitions in the model.
 
 #include "host/standin/symbols.h"
 
@@ -21,14 +21,14 @@ bool isOnScreen(const SymbolInstance& symbol) {
   return symbol.place.plane && symbol.place.plane->type == ZEM_PLANE_SCREEN;
 }
 
-// From inches.
+// Returns the matrix from the symbol's notes, which are in inches, to the model or the screen.
 Matrix placementOf(const SymbolInstance& symbol) {
   const AnnotationPlane plane = symbol.place.plane ? *symbol.place.plane : AnnotationPlane();
   const double angle = symbol.angle * kPi / 180;
   const Point x = std::cos(angle) * plane.x + std::sin(angle) * plane.y;
   const Point y = std::cos(angle) * plane.y - std::sin(angle) * plane.x;
   Matrix matrix = frameOf(symbol.place.at, x, y);
-  // On the screen a unit of the definition is one of the thousand that the screen is wide.
+  // On the screen a unit of the definition counts as one of the 1000 units of the screen's width.
   const double unit = isOnScreen(symbol) ? 0.8 * lengthUnitOf(symbol.model).metres / 0.001
                                          : lengthUnitOf(symbol.model).metres / kInch;
   const double scale = symbol.scale / unit;
@@ -38,7 +38,7 @@ Matrix placementOf(const SymbolInstance& symbol) {
   return matrix;
 }
 
-// Where its leaders meet it.
+// Returns the point at which the symbol's leaders end.
 Point anchorOf(const SymbolInstance& symbol) {
   const auto& elbow = symbol.place.elbow;
   return elbow ? symbol.place.at + elbow->length * elbow->direction : symbol.place.at;

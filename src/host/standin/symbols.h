@@ -1,4 +1,5 @@
-// Symbols: what a definition draws, and where it is shown. Surface finishes have them, too.
+// Symbols and their definitions. A definition consists of curves and notes; a symbol shows it at a
+// place in the model. A surface finish can have a symbol, too.
 #pragma once
 
 #include <map>
@@ -16,7 +17,7 @@ namespace host {
 struct SymbolEntity {
   int id;
   std::shared_ptr<ZemCurvedata> curve;
-  std::vector<Point> polygon;  // the points of `curve`, if it is one
+  std::vector<Point> polygon;  // the points of `curve` when it is a polygon
   std::optional<ZemColor> color;
 };
 
@@ -26,7 +27,7 @@ struct SymbolText {
 };
 using SymbolLine = std::vector<SymbolText>;
 
-// In inches, whatever the model's unit.
+// A note of a definition. Its place and heights are in inches, whatever the model's unit is.
 struct SymbolNote {
   int id;
   Point at;
@@ -36,7 +37,7 @@ struct SymbolNote {
 };
 
 struct SymbolGroup {
-  int id;  // in the model
+  int id;  // unique in the model
   std::string name;
   std::vector<ZemModelitem> items;
 };
@@ -46,20 +47,20 @@ struct SymbolDefinition {
   std::string path;
   double height;
   int heightType;
-  int rim;  // the place of the entity at which leaders end; -1 none
+  int rim;  // index of the entity at which leaders end; -1 for none
   std::vector<SymbolEntity> entities;
   std::vector<SymbolNote> notes;
   std::vector<SymbolGroup> groups;
 };
 
 struct SymbolDefinitions {
-  std::map<std::string, SymbolDefinition> byName;  // they stay where they are
+  std::map<std::string, SymbolDefinition> byName;  // a map, since symbols point at its entries
   int groupCount = 0;
 };
 
 std::vector<SymbolNote>& drawingNotesOf(ZemMdl drawing);
 
-// Items of definitions and groups have types of their own.
+// Item types of definitions and of their groups.
 constexpr int kSymbolDefinition = 67, kSymbolGroup = 77;
 constexpr double kInch = 0.0254;
 
@@ -83,13 +84,13 @@ struct SymbolInstance {
   std::optional<Pick> on;
   std::optional<ZemColor> color;
   std::vector<std::pair<std::string, std::string>> texts;  // prompts and values
-  std::vector<std::string> groups;  // of the definition: those that are shown
+  std::vector<std::string> groups;  // names of the definition's groups that are shown
   bool isDatumTarget = false;
 };
 
 SymbolInstance readSymbol(JsonObject& json, const Annotation& place, Model* model);
 
-// By type and id of the annotation that shows them.
+// The symbols of a model, by type and id of the annotation that shows them.
 struct SymbolInstances {
   std::map<std::pair<int, int>, SymbolInstance> all;
 };

@@ -10,7 +10,7 @@ namespace {
 struct Tag {
   std::string label;
   std::vector<Collection> datums;
-  Point offset;  // from the tip of its triangle to the label, or to the elbow
+  Point offset;  // from the tip of the tag's triangle to its label, or to its elbow if it has one
   std::optional<Pick> attached;
 };
 

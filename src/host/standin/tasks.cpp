@@ -1,5 +1,5 @@
-// Other applications that the host loads for the plug-in: shared libraries with functions of the type
-// `Task`.
+// Other applications that the host loads for the plug-in. They are shared libraries whose functions
+// have the type `Task`.
 
 #include <cstdio>
 

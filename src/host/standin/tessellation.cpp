@@ -1,4 +1,4 @@
-// Triangles of faces, and where flat pictures lie on them.
+// Triangles of faces, and the places of their points on flat textures.
 
 #include "host/standin/tessellation.h"
 
@@ -16,14 +16,15 @@ namespace {
 
 struct Input {
   Fineness fineness;
-  std::optional<Matrix> projection;  // the picture's frame
+  std::optional<Matrix> projection;  // the frame of the texture
 };
 
 Input& inputOf(ZemTessellationInput handle) { return *reinterpret_cast<Input*>(handle); }
 
 struct Tessellation {
   std::shared_ptr<const Face::Mesh> mesh;
-  std::vector<std::array<double, 2>> places;  // on the picture; empty without one
+  // Places of the points on the texture; empty without a texture.
+  std::vector<std::array<double, 2>> places;
   bool isClockwise = true;
 };
 
@@ -65,7 +66,7 @@ Matrix frameOf(const ZemTexturePlacement& placement) {
   return frame;
 }
 
-// What the current window shows, or a component of it; null when there is none.
+// Returns the model in the current window, or a component of it. Returns null when there is none.
 Model* findShown(const int* componentIds) {
   int window;
   ZemMdl model;
@@ -108,7 +109,7 @@ int ZemSurfacetessellationinputChordheightSet(ZemTessellationInput input, double
 
 int ZemSurfacetessellationinputStepsizeSet(ZemTessellationInput, double) { return ZEM_TK_NO_ERROR; }
 
-// Whatever the projection, pictures are laid on flat.
+// Textures are always projected onto their plane, whatever kind of projection the plug-in asks for.
 int ZemSurfacetessellationinputUvprojectionSet(ZemTessellationInput input, int,
                                                const double* values) {
   Matrix frame = identity();
@@ -141,14 +142,16 @@ int ZemTessellationNormalsGet(ZemTessellation tessellation, ZemPoint3d** normals
   return ZEM_TK_NO_ERROR;
 }
 
-// Without a picture no array: with one, the plug-in would ask for textures.
+// Gives no array for a face without a texture, because the plug-in would ask for textures
+// otherwise.
 int ZemTessellationParamsGet(ZemTessellation tessellation, ZemPoint2d** parameters) {
   const auto& places = tessellationOf(tessellation).places;
   *parameters = places.empty() ? nullptr : reinterpret_cast<ZemPoint2d*>(handOut(places));
   return ZEM_TK_NO_ERROR;
 }
 
-// The plug-in wants them clockwise, but for those of ZemSolidTessellationTextureinfoGet.
+// The plug-in expects clockwise triangles, except in those that ZemSolidTessellationTextureinfoGet
+// makes.
 int ZemTessellationFacetsGet(ZemTessellation handle, ZemTriangle** facets) {
   const Tessellation& tessellation = tessellationOf(handle);
   std::vector<Triangle> triangles = tessellation.mesh->triangles;
@@ -165,7 +168,7 @@ int ZemTessellationFree(ZemTessellation tessellation) {
   return ZEM_TK_NO_ERROR;
 }
 
-// Each face's triangles run like the first three of its points.
+// The triangles of each face have the same direction as the face's first three points.
 int ZemSolidTessellationTextureinfoGet(int, const int* componentIds, int** surfaceIds,
                                        ZemTessellation** tessellations, ZemImage** images,
                                        void** unknown, ZemTexturePlacement** placements) {

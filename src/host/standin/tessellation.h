@@ -1,4 +1,4 @@
-// Triangles for the plug-in, for topics that make some themselves.
+// Hands out triangles to the plug-in, for topics that make their own.
 #pragma once
 
 #include "host/standin/fineness.h"

@@ -11,14 +11,14 @@ using namespace host;
 
 namespace {
 
-using Text = std::optional<std::string>;  // none: missing in the host's array
+using Text = std::optional<std::string>;  // nothing: a null entry in the interface's array
 
 struct Indicator {
   int kind;
   std::string symbol, datum;
 };
 
-// Outside of the frame unless it is boxed.
+// A text beside the tolerance's frame, or in a box that continues the frame.
 struct FrameText {
   std::string text;
   bool isBoxed;
@@ -33,15 +33,15 @@ struct Leader {
 
 struct Tolerance {
   int type;
-  std::vector<std::vector<Text>> rows;  // a value and its datums
+  std::vector<std::vector<Text>> rows;  // each row is a value and its datums
   std::vector<Indicator> indicators;
   std::optional<FrameText> top, bottom, left, right;
   bool hasBoundary, isAllAround, isAllOver;
   std::vector<int> attributes;
   std::optional<Reference> on;
-  std::optional<Pick> from;  // with the distance to the tolerance
+  std::optional<Pick> from;  // the item to which the tolerance keeps its distance
   std::vector<Collection> references;
-  std::vector<Leader> leaders;  // while the plug-in looks at them
+  std::vector<Leader> leaders;  // filled when the plug-in asks for them
 };
 
 struct Tolerances {
@@ -126,8 +126,9 @@ Tolerance readTolerance(JsonObject& json, Model* model) {
   return tolerance;
 }
 
-// ---- Layout. The frame hangs below the tolerance's place, which is its left corner, unless it is
-// mirrored: then it begins at the other end.
+// ---- Layout
+// The tolerance's place is the upper left corner of its frame. A mirrored frame begins at its other
+// end.
 
 Tolerance* toleranceOf(const ZemModelitem* item) {
   if (item->type != ZEM_ITEM_GTOL) return nullptr;
@@ -137,7 +138,7 @@ Tolerance* toleranceOf(const ZemModelitem* item) {
 size_t lengthOf(const std::string& text) {
   const std::u16string wide = plat::ToUtf16(text);
   return wide.size() - static_cast<size_t>(std::count_if(wide.begin(), wide.end(), [](char16_t c) {
-           return c < ' ';  // around symbols
+           return c < ' ';  // control characters around symbols
          }));
 }
 
@@ -153,7 +154,7 @@ Frame layOut(const ZemModelitem* item) {
   constexpr double kLetterWidth = 0.9;  // of the text's height
   size_t widest = 0;
   for (const auto& row : toleranceOf(item)->rows) {
-    size_t letters = 2;  // the characteristic
+    size_t letters = 2;  // for the characteristic
     for (const Text& text : row) letters += 1 + lengthOf(text.value_or(""));
     widest = std::max(widest, letters);
   }
@@ -168,7 +169,8 @@ ZemStatus answerText(const std::optional<FrameText>& text, char16_t** wide) {
   return ZEM_TK_NO_ERROR;
 }
 
-// At the lower left end of its first line.
+// Gives the text and the lower left end of its first line. `right` and `up` lead there from the
+// start of the frame.
 ZemStatus answerText(const std::optional<FrameText>& text, const ZemModelitem* item, double right,
                      double up, char16_t** wide, double* point) {
   const Frame frame = layOut(item);
@@ -178,8 +180,8 @@ ZemStatus answerText(const std::optional<FrameText>& text, const ZemModelitem* i
 
 struct Block {
   double width = 0;   // of the widest line
-  double indent = 0;  // of the first one
-  double rise = 0;    // from the last line to the first one
+  double indent = 0;  // distance from the left side of the block to its first line
+  double rise = 0;    // distance from the last line up to the first one
 };
 
 Block measure(const std::optional<FrameText>& text, double height, int justification) {
@@ -203,14 +205,14 @@ Block measure(const std::optional<FrameText>& text, double height, int justifica
   return block;
 }
 
-// Above or below the frame. Without a justification it ends at the right.
+// Measures a text above or below the frame. Without a justification its lines end at the right.
 Block measure(const std::optional<FrameText>& text, const Frame& frame) {
   const int justification = text ? text->justification.value_or(ZEM_JUSTIFY_RIGHT) : 0;
   return measure(text, frame.rowHeight / 2, justification);
 }
 
-// Where leaders meet the frame with the texts at its sides, or its elbow: at half the height of the
-// first row, on the side that the elbow leads to.
+// Returns the point at which the leaders end. Without an elbow, that is beside the first row of the
+// frame, at half its height, with room for the text on that side. An elbow leads on from there.
 Point anchorOf(const ZemModelitem* item) {
   const Frame frame = layOut(item);
   const Annotation& annotation = *annotationOf(item);
@@ -236,7 +238,7 @@ char16_t** handOutTexts(const std::vector<Text>& texts) {
   return handOut(wide);
 }
 
-// One member of all rows: 0 the values, then the datums.
+// Returns the texts that all rows have in one column: 0 for the values, then the datums.
 char16_t** handOutColumn(const Tolerance& tolerance, size_t column) {
   std::vector<Text> texts;
   for (const auto& row : tolerance.rows) texts.push_back(column < row.size() ? row[column] : "");
@@ -458,7 +460,8 @@ int ZemGtolBottomTextAndPositionGet(const ZemModelitem* item, char16_t** text, d
                     text, point);
 }
 
-// Those at its sides have their middle at that of the first row.
+// The middle of a text on the left or right is at the height of the middle of the frame's first
+// row.
 int ZemGtolLeftTextAndPositionGet(const ZemModelitem* item, char16_t** text, double* point) {
   const Frame frame = layOut(item);
   const double height = frame.rowHeight / 2;

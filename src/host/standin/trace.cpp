@@ -16,7 +16,7 @@ namespace {
 
 int depth = 0;
 bool isLineOpen = false;
-int wideTextsToPassword = 0;  // which of the function's wide texts is one, counted down; 0 none
+int wideTextsToPassword = 0;  // counts the wide texts up to the one that is a password; 0: none
 const char* separator = "";
 
 void indent() {

@@ -1,5 +1,5 @@
-// The trace of calls: one line for each, with what went in, the status and what came out. Calls
-// inside a callback are indented below the visit.
+// The trace of the plug-in's calls. Each call has one line with its arguments, its status and its
+// results. Calls inside a callback are indented below the visit.
 //
 //   ZemMdlTypeGet(frame.asm) = 0, 1
 #pragma once
@@ -35,7 +35,8 @@ void showOut(char16_t* text);
 void showOut(ZemMdl* model);
 void showOut(ZemModelitem* item);
 
-// What has no form of its own: callbacks, caller's data, arrays, opaque handles.
+// Arguments of all other types aren't shown: callbacks, the caller's data, arrays and opaque
+// handles.
 template <class T>
 void showIn(T) {}
 template <class T>
@@ -56,7 +57,7 @@ void end(const char* function, int status, P... arguments) {
   endLine();
 }
 
-// The line of one call, without an answer: what exported files hold.
+// Collects the trace line of one call, without its results. That is what exported files hold.
 class Line {
  public:
   Line();

@@ -1,4 +1,5 @@
-// Cables and pipes: round tubes along a row of points, with an open piece from each to the next.
+// Cables and pipes: round tubes along a row of points. A tube consists of open pieces, each from
+// one point to the next.
 #pragma once
 
 #include <optional>
@@ -14,9 +15,9 @@ struct Tube {
   std::optional<ZemColor> color;
 };
 
-// "points", "radius" and "colour".
+// Reads "points", "radius" and "colour".
 Tube readTube(JsonObject& json, Model* model);
-Box boxOfTubes(Model* model);  // around all that the model has
+Box boxOfTubes(Model* model);  // around all tubes of the model
 
 double lengthOf(const Tube& tube);
 std::vector<Face::Mesh> piecesOf(const Tube& tube, const Fineness& fineness);

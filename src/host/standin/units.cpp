@@ -1,4 +1,4 @@
-// Units of measure. Models differ in their unit of length only.
+// Units of measure. Models can differ in their unit of length only.
 
 #include "host/standin/units.h"
 
@@ -15,7 +15,7 @@ constexpr int kOther = -1;
 
 struct Unit {
   const char* name;
-  int type;      // ZEM_UNIT_LENGTH, …, or kOther: can't be converted
+  int type;      // ZEM_UNIT_LENGTH, ..., or kOther for a unit that can't be converted
   double scale;  // in SI units
 };
 
@@ -102,7 +102,7 @@ int ZemMdlPrincipalunitsystemGet(ZemMdl model, ZemUnitsystem* system) {
   return ZEM_TK_NO_ERROR;
 }
 
-int ZemUnitsystemTypeGet(ZemUnitsystem, int* type) { return answer(1, type); }  // by mass
+int ZemUnitsystemTypeGet(ZemUnitsystem, int* type) { return answer(1, type); }  // 1: based on mass
 
 int ZemUnitsystemUnitGet(ZemUnitsystem system, int unitType, ZemUnit* unit) {
   switch (unitType) {

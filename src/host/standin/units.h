@@ -10,20 +10,22 @@ namespace host {
 
 struct Model;
 
-// "mm" or an expression such as "kg/mm^3", which has no name of its own. Any text is a unit, but
-// only those of the models can be converted.
+// Returns the unit with this name, which may be an expression such as "kg/mm^3". Any text is
+// accepted, but only the units that models use for lengths, masses, forces and times can be
+// converted.
 ZemUnit unitCalled(const std::string& name);
 
-// Of a model's lengths: "mm", and the metres in it.
+// A unit of length: its name, such as "mm", and its size in metres.
 struct LengthUnit {
   std::string name;
   double metres;
 };
 LengthUnit lengthUnitOf(Model* model);
 void setLengthUnit(Model* model, const std::string& name);
-// How many units of `outer` one of `inner` has.
+// Returns the size of a length unit of `inner` in length units of `outer`.
 double unitIn(Model* outer, Model* inner);
-// Where `inner` stands in `outer`, for points in the units of each.
+// Returns the matrix from points in `inner`, in its units, to points in `outer`, in the units of
+// that.
 Matrix withUnits(const Matrix& placement, Model* inner, Model* outer);
 
 }  // namespace host

@@ -1,4 +1,5 @@
-// Named views. Each model also has the standard one, straight from the front, under the name DEFAULT.
+// Named views. Each model also has a standard view, straight from the front, which is called
+// DEFAULT.
 
 #include "host/standin/geometry/placement.h"
 #include "host/standin/serve.h"

@@ -1,4 +1,4 @@
-// Welds, their rods and processes. All are features.
+// Welds, welding rods and welding processes. All of them are features.
 
 #include <map>
 
@@ -19,12 +19,12 @@ constexpr std::pair<const char*, int> kGrooves[] = {
 
 struct Weld {
   int sequence, type, groove;
-  int rod;  // 0 none
+  int rod;  // id; 0 for none
   std::array<double, 7> values;
   std::shared_ptr<Model> solid;  // null for none
 };
 
-// Of the solid's model.
+// Marks a model that is the solid of a weld.
 struct WeldSolid {
   bool isOne = false;
 };

@@ -5,7 +5,7 @@
 
 namespace host {
 
-// Null for a weld without one, and for any other feature.
+// Returns the solid of a weld. Returns null for a weld without a solid and for any other feature.
 Model* weldSolidOf(Model* model, int feature);
 
 }  // namespace host

@@ -1,4 +1,5 @@
-// Windows: nothing is drawn, but each knows the model that it shows. There is none at the start.
+// Windows. Nothing is drawn, but each window knows the model that it shows. There is no window at
+// the start.
 
 #include <algorithm>
 #include <cstring>
@@ -14,7 +15,7 @@ using namespace host;
 namespace {
 
 struct Windows {
-  std::map<int, std::string> models;  // keys of what they show, "" for none
+  std::map<int, std::string> models;  // key of the model in each window; "" for none
   int last = 0, current = 0;
   bool haveScreen = true;
 };
@@ -111,7 +112,7 @@ int ZemAccessorywindowWithTreeMdlnameCreate(const char16_t* name, int type, int,
 
 int ZemWindowCurrentMatrixGet(int window, double* matrix) { return giveMatrix(window, 1, matrix); }
 
-// From the units of the screen, as if they were millimetres, to inches.
+// Gives the matrix from millimetres, which the units of the screen count as, to inches.
 int ZemWindowSLUMatrixGet(int window, double* matrix) {
   return giveMatrix(window, 1 / 25.4, matrix);
 }

@@ -1,6 +1,9 @@
-// Data management: the workspaces that host.json lists, each a folder, and packages of them.
+// Data management: workspaces, each of which is a folder, and packages. host.json lists the
+// workspaces:
 //
-//   "workspaces": {"shop": {"server": "vault", "directory": "shop", "conflicts": {"checkin": "..."}}}
+//   "workspaces": {
+//     "shop": {"server": "vault", "directory": "shop", "conflicts": {"checkin": "..."}}
+//   }
 //
 // A package is a JSON file with the "directory" of its models and a "password".
 
@@ -19,17 +22,18 @@ namespace {
 
 struct Workspace {
   std::string name;
-  std::string server;                            // "" for one that the host knows by its name alone
-  std::string directory;                         // ends in "/"
-  std::map<std::string, std::string> conflicts;  // by "checkout", "checkin", "undo" and "import"
+  std::string server;     // "" for a workspace that the host finds by its name alone
+  std::string directory;  // ends in "/"
+  // Texts of conflicts, by the action that fails: "checkout", "checkin", "undo" or "import".
+  std::map<std::string, std::string> conflicts;
 };
 
 struct {
-  std::map<std::string, std::string> users;  // with their passwords; anybody may enter without them
+  std::map<std::string, std::string> users;  // passwords by name; without users anybody may enter
   std::vector<Workspace> all;
   std::map<std::string, const Workspace*> registered;  // by alias
   const Workspace* active = nullptr;
-  bool isNamed = false;  // by ZemWorkspaceRegister, which takes one
+  bool isNamed = false;  // true after ZemWorkspaceRegister, which works only once
 } management;
 
 void activate(const Workspace* workspace, const std::string& place) {
@@ -56,7 +60,7 @@ struct Place {
   std::string file;
 };
 
-// "hdws://ALIAS/NAME/FILE", or without the name.
+// Splits a place, "hdws://ALIAS/NAME/FILE" or "hdws://ALIAS/FILE".
 Place parsePlace(const std::string& url) {
   constexpr size_t kStart = sizeof "hdws://" - 1;
   const size_t slash = url.find_first_of("/\\", kStart);
@@ -163,7 +167,8 @@ int ZemServerModelNameToAliasedURL(const char16_t* alias, const char16_t* fileNa
   return ZEM_TK_NO_ERROR;
 }
 
-// A workspace is one folder, so that each model has what it refers to.
+// The options are ignored: a workspace is a single folder, so every model already has the models it
+// needs.
 int ZemServercheckoutoptsAlloc(ZemServercheckoutopts* options) {
   *options = reinterpret_cast<ZemServercheckoutopts>(handOutOne(0));
   return ZEM_TK_NO_ERROR;
@@ -199,7 +204,7 @@ int ZemServerconflictsDescriptionGet(ZemServerconflicts conflicts, char16_t** de
   return ZEM_TK_NO_ERROR;
 }
 
-// The plug-in has no way to give these back.
+// These options are never freed, since the interface has no function for that.
 int ZemServerImpexoptsAlloc(ZemServerImpexopts* options) {
   ImportOptions* made = handOutOne(ImportOptions{});
   keep(made);

@@ -39,7 +39,7 @@ void dotOctreePrincipalFrame(const dotOctree* octree, float matrix[16], const fl
       for (int k = 0; k < 3; k++) covariance[i][k] += d[i] * d[k];
     }
   });
-  // Only the proportions count, and those fit a float.
+  // Scaling the covariance doesn't change its principal directions, and makes it fit a float.
   const double size = std::max({covariance[0][0], covariance[1][1], covariance[2][2]});
   float symmetric[9];
   for (int i = 0; i < 9; i++) {
@@ -67,8 +67,8 @@ void dotOctreeBoxInFrame(const dotOctree* octree, const float matrix[16], float 
   });
 }
 
-// Cyclic Jacobi rotations (Rutishauser, 1966): each makes one element beside the diagonal zero. The
-// changes of the diagonal are summed up over a sweep and added at its end, which loses less to
+// Cyclic Jacobi rotations (Rutishauser, 1966): each rotation makes one off-diagonal element zero.
+// The changes of the diagonal are summed up and added at the end of a sweep, which loses less to
 // rounding.
 void dotJacobiEigen(float out[16], const float symmetric[9]) {
   constexpr int kMostSweeps = 50, kCautiousSweeps = 3, kFirstSkip = 4;

@@ -1,25 +1,27 @@
-// The extent of a mesh: along the axes, along its principal directions, or in a given frame.
+// The bounding box of a mesh: along the axes, along its principal directions, or in a given frame.
 //
-// All positions in the tree count, also those that no primitive uses. Boxes are the minimum x, y, z
-// and the maximum x, y, z; an empty one has its minimum above its maximum.
+// All positions in the octree count, also positions that no triangle, line, point or text uses.
+// Boxes are the minimum x, y, z and the maximum x, y, z; an empty box has its minimum above its
+// maximum.
 #pragma once
 
 struct dotOctree;
 
-// Measured anew. Reports an error when the octree's own box differs, which is too large after
-// positions were removed (dotOctreeCompact shrinks it).
+// Computes the box from the positions, and reports an error when octree->bbox differs. That stored
+// box is too large after positions were removed, until dotOctreeCompact shrinks it.
 void dotOctreeCheckBox(const dotOctree* octree, float box[6]);
 
 void dotOctreeGetCentre(const dotOctree* octree, float centre[3]);  // mean position
 
-// The rotation that gives a point's coordinates along the principal directions of the positions
-// about `centre`: point * matrix.
+// Computes the rotation that turns a point into coordinates along the principal directions of the
+// positions, seen from `centre`: point * matrix.
 void dotOctreePrincipalFrame(const dotOctree* octree, float matrix[16], const float centre[3]);
 void dotOctreePrincipalBox(const dotOctree* octree, float matrix[16], float box[6]);
 
-// The box of all positions turned by the rotation of the matrix; its translation and scale don't
-// count.
+// The box of all positions after they were turned by the rotation in `matrix`. Translation and
+// scale in the matrix are ignored.
 void dotOctreeBoxInFrame(const dotOctree* octree, const float matrix[16], float box[6]);
 
-// Unit eigenvectors of a symmetric matrix as the rows 0 to 2 of a 4x4 one, in no order of size.
+// Writes the unit eigenvectors of a symmetric 3x3 matrix to rows 0 to 2 of a 4x4 matrix. The
+// eigenvectors aren't sorted by eigenvalue.
 void dotJacobiEigen(float out[16], const float symmetric[9]);

@@ -20,7 +20,7 @@ void addPoints(TestMesh* mesh, int count) {
 TEST(dotVisit, AnswersEndTheWalk) {
   const struct {
     const char* name;
-    int answer;  // at the third visit
+    int answer;  // returned by the third visit
     int coords, points, result;
     int coordError, pointError;
   } cases[] = {

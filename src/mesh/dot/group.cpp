@@ -70,8 +70,8 @@ void dotGroupClearRecords(dotGroup* group, uint32_t kinds) {
 
 namespace {
 
-// Whether the next primitive may be recorded: the records stay complete only when all before it are
-// in them.
+// Whether the next triangle or line may be recorded: the records stay complete only if all earlier
+// ones are recorded too.
 bool recordsTriangles(const dotGroup* group) {
   return group->flags & DOT_GROUP_TRIANGLES_RECORDED || !group->triangles;
 }
@@ -111,8 +111,8 @@ dotStrip* pushArray(dotStrip** list, int32_t count, dotVertex* const* vertices) 
   return strip;
 }
 
-// Adds the triangles that `corners(i, out)` names for i = 2 ... count - 1 and records them on
-// `list` as one chain, or not at all.
+// Adds count - 2 triangles, for each of which `corners(i, out)` with i = 2 ... count - 1 gives the
+// vertices. Records them as one chain on `list` if all of them could be made, otherwise not at all.
 template <class Corners>
 dotStrip* addChain(dotOctree* octree, dotGroup* group, dotStrip** list, int32_t count,
                    Corners corners) {
@@ -251,7 +251,7 @@ void dotGroupCopyContents(dotOctree* octree, dotGroup* target, const dotGroup* s
     return shared ? vertex : dotVertexCopy(octree, vertex, matrix);
   };
 
-  // In a mirror the corners would run the other way.
+  // A matrix that mirrors would reverse the order of the corners, so two of them are swapped.
   double transform[16];
   if (matrix) std::copy_n(matrix, 16, transform);
   const bool isMirror = matrix && dmdMatrixIsMirror(transform);

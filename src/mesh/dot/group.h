@@ -1,10 +1,10 @@
 // Groups: the primitives of one level of detail that share appearance and vertex format.
 //
-// Beside the plain lists of its primitives a group keeps records of how they were made: strips,
-// fans and single triangles, polylines and single lines. Writers read only the records. They are
-// complete while every addition was recorded (DOT_GROUP_TRIANGLES_RECORDED, ..._LINES_...);
-// otherwise dotGroupOptimise (strip.h) builds them. Whoever deletes or changes primitives drops the
-// records first: dotGroupClearRecords.
+// A group also keeps records of how its primitives were made: strips, fans and single triangles,
+// polylines and single lines. Writers read only these records. They are complete while every
+// primitive was recorded when it was added (DOT_GROUP_TRIANGLES_RECORDED,
+// DOT_GROUP_LINES_RECORDED); otherwise dotGroupOptimise (strip.h) builds them. Before you delete or
+// change primitives, drop the records with dotGroupClearRecords.
 #pragma once
 
 #include <cstdint>
@@ -18,17 +18,18 @@ struct dotText;
 struct dotTriangle;
 struct dotVertex;
 
-// A strip or a fan: a chain of triangles or, in array mode, the vertices alone.
+// A strip or a fan: a chain of triangles or, in a group with DOT_GROUP_ARRAY_MODE, only an array of
+// vertices.
 struct dotStrip {
   dotStrip* next;
-  dotTriangle* first;    // chained by stripNext; null in array mode
-  dotVertex** vertices;  // owned; null unless in array mode or kept by a reader
-  uint32_t count;        // of `vertices`
+  dotTriangle* first;    // linked through stripNext; null in array mode
+  dotVertex** vertices;  // owned; null unless in array mode or set by a reader
+  uint32_t count;        // length of `vertices`
 };
 
 struct dotPolyline {
   dotPolyline* next;
-  dotLine* first;  // chained by chainNext
+  dotLine* first;  // linked through chainNext
 };
 
 enum dotGroupFlag : uint8_t {
@@ -41,34 +42,37 @@ enum dotRecordKind : uint32_t { DOT_RECORDS_TRIANGLES = 0x1, DOT_RECORDS_LINES =
 
 struct dotGroup {
   dotGroup* next;
-  dotLod* lod;  // null while unlinked
+  dotLod* lod;  // null while the group belongs to no LOD
   dappAppearance* appearance;
 
-  dotStrip* strips;  // records
+  // The records are strips, fans, singleTriangles, polylines and singleLines.
+  dotStrip* strips;
   dotStrip* fans;
-  dotTriangle* singleTriangles;  // chained by stripNext
+  dotTriangle* singleTriangles;  // linked through stripNext
   dotPolyline* polylines;
-  dotLine* singleLines;  // chained by chainNext
+  dotLine* singleLines;  // linked through chainNext
 
-  dotTriangle* triangles;  // everything, newest first
+  dotTriangle* triangles;  // all triangles, the newest first
   dotLine* lines;
   dotPoint* points;
   dotText* texts;
 
-  dotGroup* copy;  // the last one that dotGroupCopy made
+  dotGroup* copy;  // the copy that dotGroupCopy made last
   uint32_t triangleCount;
-  uint8_t kind;        // DOT_VERTEX_... of the vertices in use
+  uint8_t kind;        // DOT_VERTEX_... bits that all vertices of the group have
   int8_t decalOffset;  // drawing order of coplanar layers: 0 ordinary, 1 text, 2 arrows
   uint8_t flags;       // DOT_GROUP_...
 };
 
 dotGroup* dotGroupCreate();
 void dotGroupDelete(dotGroup* group);
-void dotGroupUnlink(dotGroup* group);  // from its LOD
-void dotGroupEmpty(dotGroup* group);   // deletes its primitives; their vertices stay
+void dotGroupUnlink(dotGroup* group);  // removes the group from its LOD
+void dotGroupEmpty(dotGroup* group);   // deletes the primitives but not their vertices
 
-// Triangles and lines that collapse to a position are refused and counted in the octree. The result
-// of strips, fans and polylines is the record, so null can mean "added, but not recorded".
+// The dotGroupAdd... functions add primitives to the group. A triangle or line with two corners at
+// one position isn't added but counted in octree->droppedTriangles or droppedLines. For strips,
+// fans and polylines the result is the new record; null can mean that the primitives were added
+// without a record.
 dotTriangle* dotGroupAddTriangle(dotOctree* octree, dotGroup* group, dotVertex* a, dotVertex* b,
                                  dotVertex* c);
 dotStrip* dotGroupAddTristrip(dotOctree* octree, dotGroup* group, int32_t count,
@@ -82,28 +86,31 @@ dotPoint* dotGroupAddPoint(dotOctree* octree, dotGroup* group, dotVertex* vertex
 dotText* dotGroupAddText(dotOctree* octree, dotGroup* group, dotVertex* vertex,
                          const float axis1[3], const float axis2[3], const char* text);
 
-// Forgets the records (DOT_RECORDS_...). The primitives stay, and further ones aren't recorded.
+// Deletes the records of the given kinds (DOT_RECORDS_...). The primitives stay, and primitives
+// that are added later aren't recorded.
 void dotGroupClearRecords(dotGroup* group, uint32_t kinds);
 
-// Copies share the vertices when the source is in the same octree and there is no matrix. Records
-// aren't copied.
+// Copies a group. The copy shares the vertices of the source if both are in the same octree and
+// `matrix` is null. Records aren't copied.
 dotGroup* dotGroupCopy(dotOctree* octree, dotGroup* group, const float matrix[16]);
 void dotGroupCopyContents(dotOctree* octree, dotGroup* target, const dotGroup* source,
                           const float matrix[16]);
 
-int dotGroupGetBBox(const dotGroup* group, float box[6]);     // returns 0
-int dotGroupExtendBBox(const dotGroup* group, float box[6]);  // returns 0
+int dotGroupGetBBox(const dotGroup* group, float box[6]);     // always returns 0
+int dotGroupExtendBBox(const dotGroup* group, float box[6]);  // always returns 0
 uint32_t dotGroupCountLines(const dotGroup* group);
 
 void dotGroupClearTriangleMarks(dotGroup* group);
 void dotGroupSetTriangleMarks(dotGroup* group, uint32_t value);
 void dotGroupClearLineMarks(dotGroup* group);
 
-// What the records hold, as vertices in order. The array is the caller's, free() it. -1 when a
-// strip can't be walked as one: write its triangles singly.
+// These functions write the vertices of a record, in order, to a new array, which the caller
+// releases with free(), and return their number. They return -1 when the triangles don't form one
+// strip or fan; the caller then writes them as single triangles.
 int dotLineChainPolyline(const dotPolyline* polyline, dotVertex*** vertices);
 int dotStripGetVertices(const dotStrip* strip, dotVertex*** vertices);
 int dotTriangleChainGetVertices(const dotTriangle* first, bool isFan, dotVertex*** vertices);
 
-// Reverses a singly linked list whose records begin with their successor.
+// Reverses a singly linked list. `head` points to the pointer to the first record; the first field
+// of each record must point to the next one.
 void dotListReverse(void* head);

@@ -67,7 +67,7 @@ TEST(dotGroup, StripsAndFansBecomeChainsOfTriangles) {
   EXPECT_EQ(mesh.fan("01"), nullptr);
 }
 
-// The records hold every triangle or none.
+// The records contain all triangles of a group or none.
 TEST(dotGroup, OneRefusedTriangleEndsTheRecords) {
   Zigzag mesh;
   EXPECT_EQ(mesh.strip("01223"), nullptr);  // into an empty group
@@ -79,7 +79,7 @@ TEST(dotGroup, OneRefusedTriangleEndsTheRecords) {
   dotGroupEmpty(mesh.group);
   mesh.strip("0123");
   mesh.triangle("456");
-  EXPECT_EQ(mesh.fan("00123"), nullptr);  // into a recorded one
+  EXPECT_EQ(mesh.fan("00123"), nullptr);  // into a group with records
   EXPECT_EQ(mesh.group->strips, nullptr);
   EXPECT_EQ(mesh.group->singleTriangles, nullptr);
   EXPECT_EQ(mesh.group->flags, 0);
@@ -113,7 +113,7 @@ TEST(dotGroup, ArrayModeKeepsVerticesOnly) {
   EXPECT_EQ(mesh.name(vertices, count), "0123");
 }
 
-// Chains built triangle by triangle, as strips: what comes back as a sequence of vertices.
+// Chains built triangle by triangle are read back as sequences of vertices.
 TEST(dotGroup, ChainsReadAsSequencesOfVertices) {
   const struct {
     const char* name;
@@ -211,7 +211,7 @@ TEST(dotGroup, CopiesShareOrMoveTheVertices) {
   EXPECT_EQ(shared->triangles->corners[1], n[1]);
   EXPECT_EQ(shared->flags, 0);
 
-  // z to x, then 10 along z.
+  // Turns z into x, then moves by 10 along z.
   const float matrix[16] = {0, 1, 0, 0, 0, 0, 1, 0, 1, 0, 0, 0, 0, 0, 10, 1};
   dotGroup* moved = dotGroupCopy(mesh.octree, mesh.group, matrix);
   const dotVertex* b = moved->triangles->corners[1];
@@ -224,7 +224,7 @@ TEST(dotGroup, CopiesShareOrMoveTheVertices) {
   dotGroupGetBBox(moved, box);
   EXPECT_EQ(std::vector<float>(box, box + 6), (std::vector<float>{0, 0, 10, 0, 1, 11}));
 
-  // The triangle still looks to the side of its normals.
+  // The triangle still faces the same way as its normals.
   const float mirror[16] = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, -1, 0, 0, 0, 0, 1};
   dotGroup* mirrored = dotGroupCopy(mesh.octree, mesh.group, mirror);
   EXPECT_EQ(mirrored->triangles->corners[1]->coord->pos[1], 1);

@@ -1,4 +1,5 @@
-// Levels of detail and the sets they stand in: one set for each face, curve, markup or body.
+// Levels of detail (LODs) and the sets that hold them: one set for each face, curve, markup or
+// body.
 #pragma once
 
 #include <cstdint>
@@ -8,49 +9,52 @@ struct dotGroup;
 struct dotLodSet;
 struct dotOctree;
 
-// Distances with a meaning of their own.
-constexpr float kLodEvery = -2;  // wherever an operation takes a distance: all LODs
-constexpr float kLodNone = -3;   // end of a walk over the distances
+// Distances with a special meaning.
+constexpr float kLodEvery = -2;  // as an argument for a distance: all LODs
+constexpr float kLodNone = -3;   // ends a loop over the LOD distances
 constexpr float kLodNoFarLimit = -1;
 
 struct dotLod {
   dotLod* next;
-  dotLodSet* set;   // null while unlinked
-  float nearDist;   // the level shows from here; 0 for full detail
-  float farDist;    // to here, or kLodNoFarLimit
-  float centre[3];  // distances count from it, with `hasCentre`
+  dotLodSet* set;   // null while the LOD belongs to no set
+  float nearDist;   // distance from which the LOD is shown; 0 for full detail
+  float farDist;    // distance up to which it is shown, or kLodNoFarLimit
+  float centre[3];  // point from which distances are measured, if `hasCentre`
   dotGroup* groups;
-  uint8_t lodType;  // in a markup: 0 leaders, 1 text, 2 arrows
+  uint8_t lodType;  // within a markup: 0 leaders, 1 text, 2 arrows
   uint8_t hasCentre;
 };
 
 struct dotLodSet {
-  dotLodSet* prev;  // in the octree's list
+  dotLodSet* prev;  // in the list of the octree
   dotLodSet* next;
-  dotOctree* octree;  // null while unlinked
-  dotLod* lods;       // in the order of appending
+  dotOctree* octree;  // null while the set belongs to no octree
+  dotLod* lods;       // in the order in which they were added
 };
 
-// The appearance of everything that has none of its own. dotLodSetSetAppearance spares its groups.
-// Owned and set by the appearance library; null until then.
+// The appearance of geometry that has none of its own. The appearance library creates and owns it;
+// it is null until then. dotLodSetSetAppearance leaves groups with this appearance unchanged.
 extern dappAppearance* dotDefaultAppearance;
 
-dotLod* dotLodCreate();  // no far limit
+dotLod* dotLodCreate();  // with kLodNoFarLimit
 void dotLodDelete(dotLod* lod);
 void dotLodUnlink(dotLod* lod);
 void dotLodAddGroup(dotLod* lod, dotGroup* group);
 
-// The group with this appearance and vertex format; made when missing.
+// Returns the group with this appearance and vertex format (DOT_VERTEX_...), and creates it if it
+// is missing.
 dotGroup* dotLodGetGroup(dotLod* lod, dappAppearance* appearance, uint8_t kind);
 
-// `matrix` may be null. The copy is in no set.
+// Copies a LOD into `octree`; the copy belongs to no set yet. `matrix` may be null.
 dotLod* dotLodCopy(dotOctree* octree, const dotLod* lod, const float matrix[16]);
 void dotLodCopyGroups(dotOctree* octree, dotLod* target, const dotLod* source,
                       const float matrix[16]);
-void dotLodMerge(dotOctree* octree, dotLod* target, dotLod* source);  // deletes the source
+void dotLodMerge(dotOctree* octree, dotLod* target, dotLod* source);  // deletes `source`
 
-int dotLodGetBBox(const dotLod* lod, float box[6]);     // -1 without a group, else 0
-int dotLodExtendBBox(const dotLod* lod, float box[6]);  // the same
+// dotLodGetBBox writes the bounding box of the LOD to `box`, dotLodExtendBBox extends `box` by it.
+// Both return -1 if the LOD has no group, else 0.
+int dotLodGetBBox(const dotLod* lod, float box[6]);
+int dotLodExtendBBox(const dotLod* lod, float box[6]);
 
 void dotLodClearTriangleMarks(dotLod* lod);
 void dotLodSetTriangleMarks(dotLod* lod, uint32_t value);
@@ -58,22 +62,26 @@ void dotLodClearLineMarks(dotLod* lod);
 
 dotLodSet* dotLodSetCreate();
 void dotLodSetDelete(dotLodSet* set);
-void dotLodSetUnlink(dotLodSet* set);  // from its octree
+void dotLodSetUnlink(dotLodSet* set);  // removes the set from its octree
 void dotLodSetAddLod(dotLodSet* set, dotLod* lod);
 
-// `centre` may be null. Made when missing.
+// Returns the LOD with these distances and this centre, and creates it if it is missing. `centre`
+// may be null.
 dotLod* dotLodSetFindOrAddLod(dotLodSet* set, float nearDist, float farDist, const float centre[3]);
 
-// A copy in `octree`; `matrix` may be null.
+// Copies a set and adds the copy to `octree`. `matrix` may be null.
 dotLodSet* dotLodSetCopy(dotOctree* octree, const dotLodSet* set, const float matrix[16]);
 
-// Into the LODs of the same distances and centre. The merge empties the source.
+// dotLodSetCopyInto copies, and dotLodSetMerge moves, the groups of `source` into those LODs of
+// `target` that have the same distances and centre.
 void dotLodSetCopyInto(dotOctree* octree, dotLodSet* target, const dotLodSet* source,
                        const float matrix[16]);
 void dotLodSetMerge(dotOctree* octree, dotLodSet* target, dotLodSet* source);
 
-int dotLodSetGetBox(const dotLodSet* set, float box[6]);  // -1 without any group, else 0
-int dotLodSetAddBox(const dotLodSet* set, float box[6]);  // the same
+// dotLodSetGetBox writes the bounding box of the set to `box`, dotLodSetAddBox extends `box` by it.
+// Both return -1 if no LOD has a group, else 0.
+int dotLodSetGetBox(const dotLodSet* set, float box[6]);
+int dotLodSetAddBox(const dotLodSet* set, float box[6]);
 
 void dotLodSetReplaceAppearance(dotLodSet* set, const dappAppearance* old,
                                 dappAppearance* appearance);

@@ -1,12 +1,12 @@
-// Neighbours of triangles: how they are found, kept and forgotten.
+// Finds, stores and deletes the neighbours of triangles: the triangles that share an edge.
 //
-// For each edge the triangles at its first position are looked through, in the order of the
-// vertices there and of their references; stages depend on that order. At the hub of a fan this
-// would cost the square of its size, so there the edge's other position is searched instead, and
-// what it gives is put into the same order.
+// To find the neighbours at an edge, all triangles at the edge's first position are visited, in the
+// order of the vertices there and of their references; later stages depend on this order. At the
+// centre of a large fan this would take quadratic time, so there the triangles at the edge's other
+// position are visited instead, and the result is sorted into the same order.
 //
-// Where many triangles stand on one edge, a new one is linked with a few of them only. So when one
-// of them goes, another may have to be linked afresh.
+// Where very many triangles share one edge, a new triangle is linked with only a few of them. So
+// when one of these few is deleted, the new triangle may have to be linked again.
 #include <algorithm>
 #include <atomic>
 #include <cstdlib>
@@ -25,14 +25,15 @@
 
 namespace {
 
-// A triangle that shares an edge, and its corners at the edge's ends.
+// A triangle at a shared edge, and the numbers of its corners at the two ends of the edge.
 struct Shared {
   dotTriangle* triangle;
   int from;
   int to;
 };
 
-// Neighbours belong to LODs of one distance. A group without a LOD has them in itself only.
+// Only triangles whose LODs have the same distance can be neighbours. Triangles of a group without
+// a LOD are neighbours only within this group.
 bool sameLevel(const dotGroup* group, const dotGroup* other) {
   if (group == other) return true;
   if (!group || !group->lod) return false;
@@ -42,13 +43,14 @@ bool sameLevel(const dotGroup* group, const dotGroup* other) {
 
 bool isLinked(const dotTriangle* triangle) { return triangle->refs[0].mark; }
 
-constexpr size_t kMostShared = 16;  // links of a new triangle at one edge
+constexpr size_t kMostShared = 16;  // greatest number of links that a new triangle gets at one edge
 
-// Whether some edge had as many since the process began. Spares the others a search.
+// Whether any edge has reached kMostShared links since the process began. While none has, a deleted
+// triangle leaves nothing to link again.
 std::atomic<bool> hasCrowdedEdges = false;
 
-// Calls `use` for every triangle with a corner at both positions, in the order of `a`, until it
-// returns false.
+// Calls `use` for every triangle that has corners at both positions, in the order of the vertices
+// at `a`, until `use` returns false.
 template <class Use>
 void forEachShared(const dotCoord* a, const dotCoord* b, const dotGroup* group, Use use) {
   for (const dotVertex* vertex = a->vertices; vertex; vertex = vertex->next) {
@@ -64,7 +66,7 @@ void forEachShared(const dotCoord* a, const dotCoord* b, const dotGroup* group, 
 
 struct Link {
   uint8_t flags;      // DOT_NEIGHBOUR_...
-  uint8_t otherEdge;  // of the other triangle
+  uint8_t otherEdge;  // number of the same edge in the other triangle
 };
 
 Link linkTo(const dotTriangle* triangle, int edge, const Shared& other) {
@@ -86,8 +88,9 @@ void linkShared(dotTriangle* triangle, int edge, const Shared& other) {
   dotTriangleAddNeighbour(other.triangle, triangle, link.otherEdge, link.flags);
 }
 
-// The triangles on the edge from `from` to `to`, found at `to` but in the order of `from`. False
-// when that order can't be told.
+// Collects the triangles at the edge between `from` and `to`. Searches at `to`, but returns them in
+// the order in which a search at `from` finds them. Returns false if that order can't be
+// determined.
 bool collectFromEnd(const dotCoord* from, const dotCoord* to, const dotGroup* group,
                     std::vector<Shared>* result) {
   std::vector<Shared> found;
@@ -100,8 +103,8 @@ bool collectFromEnd(const dotCoord* from, const dotCoord* to, const dotGroup* gr
     return true;
   }
 
-  // A triangle enters the lists of its corners at one time. So two that share both vertices stand
-  // in the same order in both lists.
+  // A triangle is entered in the lists of all its corners at the same time. So two triangles that
+  // share both vertices stand in the same order in both lists.
   for (const dotVertex* vertex = from->vertices; vertex && result->size() < found.size();
        vertex = vertex->next) {
     const dotVertex* end = nullptr;
@@ -122,7 +125,9 @@ bool hasNeighbour(const dotTriangle* triangle, int edge) {
   return n != nullptr;
 }
 
-constexpr uint32_t kHub = 32;  // corners at a position from which on the other end is considered
+// At a position with more triangle corners, a search takes long. So the other end of the edge is
+// searched if it has fewer.
+constexpr uint32_t kHub = 32;
 
 void linkEdge(dotTriangle* triangle, int edge) {
   const dotCoord* from = triangle->corners[edge]->coord;
@@ -151,8 +156,8 @@ void dotTriangleBuildNeighbours(dotTriangle* triangle) {
   for (int edge : {2, 0, 1}) linkEdge(triangle, edge);
 }
 
-// The records of triangles that were linked together, three for each: those of the pool lie all
-// over the memory.
+// Memory for the neighbour records of triangles that are linked together, three for each triangle.
+// Records from the pool would be scattered over the memory and slow to read.
 struct dotNeighbourRoom {
   dotNeighbourRoom* next;
   dotNeighbour records[];
@@ -160,8 +165,10 @@ struct dotNeighbourRoom {
 
 namespace {
 
-// Links the triangles of a level as if each came now, in the order in which they did. Most edges
-// have two triangles, which find each other in a table: at the positions stand those of all levels.
+// Links all triangles of one level of detail with the same result as if they were linked one by one
+// in the order in which they were added. Most edges have two triangles, which find each other in a
+// hash table of edges. This is faster than a search at the positions, where the triangles of all
+// levels are listed.
 class LevelLinker {
  public:
   explicit LevelLinker(const std::vector<dotGroup*>& groups) {
@@ -196,17 +203,17 @@ class LevelLinker {
   }
 
  private:
-  static constexpr size_t kRecords = 3;  // more for a triangle come from the pool
+  static constexpr size_t kRecords = 3;  // for each triangle; further records come from the pool
 
-  // An entry of the table: the first triangle at an edge.
+  // An entry of the hash table: an edge and the first triangle that was found there.
   struct Edge {
-    uint32_t triangle;  // its number, from 1 on; 0 in a free entry
-    uint32_t edge : 2;  // of the triangle
+    uint32_t triangle;  // index + 1 of the triangle; 0 if the entry is free
+    uint32_t edge : 2;  // number of the edge in this triangle
     uint32_t isShared : 1;
-    uint32_t tag : 29;  // spares looks at triangles of other edges
+    uint32_t tag : 29;  // further bits of the hash, which exclude most other edges
   };
 
-  // The entry of an edge, or a free one for it.
+  // Returns the entry of an edge or, if it has none yet, the free entry where it belongs.
   Edge* find(uint32_t number, int edge) {
     const dotTriangle* triangle = triangles_[number];
     const dotCoord* from = triangle->corners[edge]->coord;
@@ -233,7 +240,7 @@ class LevelLinker {
     return (a == from && b == to) || (a == to && b == from);
   }
 
-  // False when another triangle is there already.
+  // Enters the triangle in a free entry. Returns false if another triangle is there already.
   static bool take(Edge* entry, uint32_t number, int edge) {
     if (entry->triangle) return false;
     entry->triangle = number + 1;
@@ -269,10 +276,10 @@ class LevelLinker {
     triangle->neighbours = record;
   }
 
-  std::vector<dotTriangle*> triangles_;  // the oldest first
+  std::vector<dotTriangle*> triangles_;  // oldest first
   std::vector<Edge> edges_;
   dotNeighbour* records_;
-  std::vector<uint8_t> used_;  // records of each triangle
+  std::vector<uint8_t> used_;  // number of records in use for each triangle
 };
 
 void deleteRecord(dotNeighbour* record) {

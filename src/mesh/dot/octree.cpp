@@ -83,7 +83,7 @@ bool same(const float* a, const float* b, int count) {
 bool dotVertexMatches(const dotVertex* vertex, uint8_t format, const float normal[3],
                       const float colour[4], const float uv[2], const float extra[3]) {
   if (vertex->format != format) return false;
-  // With both, the colour took the normal's place.
+  // Normal and colour share their storage. A vertex whose format has both contains only the colour.
   if ((format & DOT_VERTEX_COLOUR) && colour) {
     if (!same(vertex->colour, colour, 4)) return false;
   } else if ((format & DOT_VERTEX_NORMAL) && normal && !same(vertex->normal, normal, 3)) {
@@ -95,7 +95,7 @@ bool dotVertexMatches(const dotVertex* vertex, uint8_t format, const float norma
 
 namespace {
 
-// A new vertex on a position, the first in its list.
+// Adds a new vertex at the front of the position's list.
 dotVertex* addVertex(dotOctree* octree, dotCoord* coord, uint8_t format, const float normal[3],
                      const float colour[4], const float uv[2], const float extra[3]) {
   dotVertex* vertex = dotVertexCreate();
@@ -122,23 +122,24 @@ uint64_t hashOf(const float pos[3]) {
 
 }  // namespace
 
-// The positions entered or found lately, one for each value of some bits of their hashes: most
-// corners of a mesh name one of them. They are kept while a mesh of some size is being entered,
-// that is, until the first position is freed.
+// A hash table of recently added or found positions, with one position in each slot. Most corners
+// of a mesh are at one of them, so the search in the tree is saved. The table exists from the time
+// when the octree has 512 positions until the first position is freed.
 struct dotRecentCoords {
-  static constexpr uint32_t kFrom = 512;  // positions in the tree
+  static constexpr uint32_t kFrom =
+      512;  // smallest number of positions for which the table is used
   static constexpr int kBits = 13, kSeenBits = 17;
 
   dotCoord* coords[1 << kBits];
-  uint16_t tags[1 << kBits];           // more bits: few other positions have to be looked at
-  uint64_t seen[1 << kSeenBits >> 6];  // a bit for each hash of a position in the tree
+  uint16_t tags[1 << kBits];  // further bits of the hashes, which exclude most other positions
+  uint64_t seen[1 << kSeenBits >> 6];  // one bit for each hash value of a position in the tree
 
   dotCoord* find(uint64_t hash, const float pos[3]) const {
     const size_t slot = hash >> (64 - kBits);
     dotCoord* coord = tags[slot] == tagOf(hash) ? coords[slot] : nullptr;
     return coord && memcmp(coord->pos, pos, sizeof coord->pos) == 0 ? coord : nullptr;
   }
-  // If not, the tree doesn't have the position.
+  // If this returns false, the tree doesn't contain the position.
   bool hasSeen(uint64_t hash) const { return seen[wordOf(hash)] >> (hash & 63) & 1; }
 
   void add(uint64_t hash, dotCoord* coord) {
@@ -198,7 +199,7 @@ dotCoord* dotOctreeAddCoord(dotOctree* octree, const float pos[3]) {
 dotVertex* dotCoordAddVertex(dotOctree* octree, dotCoord* coord, uint8_t format,
                              const float normal[3], const float colour[4], const float uv[2],
                              const float extra[3]) {
-  constexpr int kCrowded = 32;  // vertices up to which they are compared one by one
+  constexpr int kCrowded = 32;  // with more vertices at a position, octree->crowded is searched
   const bool isWhole = (normal || !(format & DOT_VERTEX_NORMAL)) &&
                        (colour || !(format & DOT_VERTEX_COLOUR)) &&
                        (uv || !(format & DOT_VERTEX_UV)) && (extra || !(format & DOT_VERTEX_EXTRA));

@@ -1,8 +1,9 @@
-// The mesh of one shape: an octree that owns all positions and vertices, and the LOD sets on it.
+// The mesh of one shape: an octree that owns all positions and vertices, and the LOD sets with the
+// primitives between them.
 //
 //   dotOctree > dotLodSet > dotLod (distances) > dotGroup (appearance, vertex format) > primitives
 //
-// Fill it so:
+// How to fill it:
 //
 //   dotOctreeAddLodSet(octree, set = dotLodSetCreate());
 //   dotLod* lod = dotLodSetFindOrAddLod(set, 0, kLodNoFarLimit, nullptr);
@@ -10,8 +11,8 @@
 //   dotVertex* a = dotOctreeInsertVertex(octree, format, pos, normal, ...);
 //   dotGroupAddTriangle(octree, group, a, b, c);
 //
-// Positions from outside (host, files) go through the forms that return null for one that isn't
-// finite; dotOctreeAddVertex ends the process. Lists run newest first.
+// Use dotOctreeInsertVertex for positions from outside (host, files): it returns null if one isn't
+// finite, where dotOctreeAddVertex ends the process. In all lists the newest element comes first.
 #pragma once
 
 #include <cstdint>
@@ -25,19 +26,19 @@ struct dotRecentCoords;
 struct dotVertex;
 class dotVertexIndex;
 
-constexpr int32_t kOctreeLeafSize = 10;  // positions; one more splits the leaf
+constexpr int32_t kOctreeLeafSize = 10;  // greatest number of positions in a leaf
 
-// A leaf or, with a count of -1, an inner node of eight children. Bit 0 of a child's index is set
-// for x above the split point, bit 1 for y, bit 2 for z.
+// A node is a leaf or, if `count` is -1, an inner node with eight children. Bit 0 of a child's
+// index is set if x is above the split point, bit 1 for y, bit 2 for z.
 struct dotOctreeNode {
   union {
     dotCoord* coords;         // leaf
     dotOctreeNode* children;  // inner node: an array of eight
   };
-  dmAttribute* triangles;  // what the triangle index (ray_cast.h) lists for the cell
+  dmAttribute* triangles;  // triangles in this cell, if the triangle index (ray_cast.h) was built
   union {
-    float cell[6];   // leaf, once the triangle index was built
-    float split[3];  // inner node
+    float cell[6];   // box of a leaf, set by the triangle index
+    float split[3];  // split point of an inner node
   };
   int32_t count;
 };
@@ -45,21 +46,21 @@ struct dotOctreeNode {
 struct dotOctree {
   dotOctreeNode* root;
   dotLodSet* lodSets;
-  dotRecentCoords* recent;    // positions by hash, for quick finding; see octree.cpp
-  dotVertexIndex* crowded;    // vertices of positions that have many; null until there are such
-  dotCoord* looseCoords;      // positions outside the tree
-  dotNeighbourRoom* rooms;    // memory of neighbour records
-  float bbox[6];              // every position ever entered; empty: minimum above maximum
+  dotRecentCoords* recent;    // hash table of recently used positions; see octree.cpp
+  dotVertexIndex* crowded;    // hash table for positions with many vertices; null until one exists
+  dotCoord* looseCoords;      // positions that aren't in the tree (dotOctreeAddLooseVertex)
+  dotNeighbourRoom* rooms;    // memory of neighbour records (neighbours.cpp)
+  float bbox[6];              // contains every position ever added
   uint32_t coordCount;        // positions in the tree
-  uint32_t vertexCount;       // all vertices
-  uint32_t droppedLines;      // refused: both ends on one position
-  uint32_t droppedTriangles;  // refused: two corners on one position
-  uint16_t extraHeight;       // see dotOctreeBalance
-  uint8_t farFirst;           // the walks over LOD distances run from far to near
-  uint8_t neighboursLinked;   // see triangle.h
-  uint8_t neighboursLeft;     // older triangles have some, new ones get none
+  uint32_t vertexCount;       // includes vertices at loose positions
+  uint32_t droppedLines;      // lines not added because both ends share a position
+  uint32_t droppedTriangles;  // triangles not added because two corners share a position
+  uint16_t extraHeight;       // added to the allowed height of the tree; see dotOctreeBalance
+  uint8_t farFirst;           // loops over the LOD distances run from far to near
+  uint8_t neighboursLinked;   // triangles have their neighbours; see triangle.h
+  uint8_t neighboursLeft;     // some triangles still have neighbours, but new triangles get none
 
-  // Triangle index
+  // Triangle index (ray_cast.h)
   uint8_t triangleIndexBuilt;
   uint32_t queryStamp;
   int32_t maxDepth;
@@ -69,19 +70,20 @@ struct dotOctree {
 };
 
 dotOctree* dotOctreeCreate();
-void dotOctreeDelete(dotOctree* octree);  // with everything in it
+void dotOctreeDelete(dotOctree* octree);  // and everything in it
 
 void dotOctreeAddLodSet(dotOctree* octree, dotLodSet* set);
 
-// Find or add a vertex. One that exists with the same format and data (each component within
-// 0.0001) is returned. `format` (DOT_VERTEX_...) says which data count; the others may be null.
+// Return the vertex at this position with the same format and data (each component within 0.0001),
+// or add a new one. `format` (DOT_VERTEX_...) says which data are used; pointers to other data may
+// be null. For a position that isn't finite:
 //
-//   dotOctreeAddVertex     ends the process for a position that isn't finite
-//   dotOctreeAddVertexEx   sets `bad` to 1 and returns null
-//   dotOctreeInsertVertex  returns null; the only one that takes the extra triple
+//   dotOctreeAddVertex ends the process
+//   dotOctreeAddVertexEx sets `bad` to 1 and returns null
+//   dotOctreeInsertVertex and dotOctreeAddVertexFull, which do the same, return null
 //
-// A new position may move the nodes of the tree: while walking them, enter positions with
-// dotOctreeCellAddCoord.
+// A new position may move the nodes of the tree. So add positions with dotOctreeCellAddCoord while
+// you walk through the nodes.
 dotVertex* dotOctreeAddVertex(dotOctree* octree, uint8_t format, const float pos[3],
                               const float normal[3], const float colour[4], const float uv[2]);
 dotVertex* dotOctreeAddVertexEx(dotOctree* octree, uint8_t format, const float pos[3],
@@ -92,29 +94,30 @@ dotVertex* dotOctreeInsertVertex(dotOctree* octree, uint8_t format, const float 
                                  const float extra[3]);
 dotVertex* dotOctreeAddVertexFull(dotOctree* octree, uint8_t format, const float pos[3],
                                   const float normal[3], const float colour[4], const float uv[2],
-                                  const float extra[3]);  // as dotOctreeInsertVertex
+                                  const float extra[3]);
 
-// The two steps of finding or adding: the position (null when it isn't finite), then the vertex on
-// it.
+// The two steps of dotOctreeInsertVertex. dotOctreeAddCoord finds or adds a position and returns
+// null if it isn't finite; dotCoordAddVertex finds or adds a vertex at this position.
 dotCoord* dotOctreeAddCoord(dotOctree* octree, const float pos[3]);
 dotVertex* dotCoordAddVertex(dotOctree* octree, dotCoord* coord, uint8_t format,
                              const float normal[3], const float colour[4], const float uv[2],
                              const float extra[3]);
 
-// A vertex on a position of its own, found by no search and measured by no box: keeps points that
-// aren't finite.
+// Adds a vertex at a position of its own outside the tree, which no search finds and no box
+// includes. This way even a point that isn't finite can be kept.
 dotVertex* dotOctreeAddLooseVertex(dotOctree* octree, uint8_t format, const float pos[3],
                                    const float normal[3], const float colour[4], const float uv[2]);
 
-// Joins vertices that are alike, drops unused vertices and positions and shrinks the box.
+// Merges equal vertices, deletes unused vertices and positions and shrinks the box to the rest.
 void dotOctreeCompact(dotOctree* octree);
 
-// On every group. The second form spares the groups of the default appearance (lod.h).
+// These functions change the appearance of all groups; dotOctreeSetAppearance leaves groups with
+// the default appearance (lod.h) unchanged.
 void dotOctreeReplaceAppearance(dotOctree* octree, const dappAppearance* old,
                                 dappAppearance* appearance);
 void dotOctreeSetAppearance(dotOctree* octree, dappAppearance* appearance);
 
-// The tree of positions.
+// ---- The tree of positions
 dotOctreeNode* dotOctreeNodeCreate();  // an empty leaf
 inline int dotOctreeChildIndex(const dotOctreeNode* node, const float pos[3]) {
   return (pos[0] > node->split[0]) | (pos[1] > node->split[1]) << 1 |
@@ -124,38 +127,41 @@ dotOctreeNode* dotOctreeFindLeaf(dotOctreeNode* node, const float pos[3]);
 dotCoord* dotOctreeLeafFindCoord(const dotOctreeNode* leaf, const float pos[3]);
 void dotOctreeCellAddCoord(dotOctree* octree, dotOctreeNode* leaf, dotCoord* coord);
 void dotOctreeOctantBox(float out[6], const dotOctreeNode* node, const float box[6], int octant);
-void dotOctreeForEachCoord(dotOctree* octree, dotOctreeNode* node);  // dotCoordMergeVertices
+// Calls dotCoordMergeVertices for each position below the node.
+void dotOctreeForEachCoord(dotOctree* octree, dotOctreeNode* node);
 void dotOctreeNodeExtendBBox(const dotOctreeNode* node, float box[6]);
 void dotOctreeClearCoordMarks(dotOctreeNode* node);
 int dotOctreeNodeHeight(const dotOctreeNode* node);  // 0 for a leaf
 
-// With all positions below. Only for a node that dotOctreeNodeCreate made.
+// Frees a node and all positions below it. The node must come from dotOctreeNodeCreate.
 void dotOctreeNodeFree(dotOctree* octree, dotOctreeNode* node);
 
-// Splits a leaf of more than ten positions, and its children again where needed.
+// Splits a leaf that has more than kOctreeLeafSize positions, and then its children in the same
+// way.
 void dotOctreeNodeSplit(dotOctreeNode* node);
-void dotOctreeNodeCollect(dotOctreeNode* node);  // makes it a leaf that holds all positions below
-void dotOctreeRebuild(dotOctree* octree, dotOctreeNode* node);  // collects, then splits
+void dotOctreeNodeCollect(dotOctreeNode* node);  // turns it into a leaf with all positions below it
+// Rebuilds the subtree below a node: dotOctreeNodeCollect, then dotOctreeNodeSplit.
+void dotOctreeRebuild(dotOctree* octree, dotOctreeNode* node);
 
-// After a position was entered `depth` levels below the root: splits a part of the tree afresh when
-// it has become too deep. Nodes on the way to the position may be gone then.
+// Call this after a position was added `depth` levels below the root. If the tree has become too
+// deep there, a part of it is rebuilt, which may free nodes on the path to the position.
 void dotOctreeBalance(dotOctree* octree, const float pos[3], int depth);
 
-// Splits the whole tree afresh when it is much higher than it need be: for those who will search a
-// lot.
+// Rebuilds the whole tree if it is much higher than necessary. Worth calling before many searches.
 void dotOctreeFlatten(dotOctree* octree);
 
 void dotOctreeDropTriangleIndex(dotOctree* octree);
 
 // Boxes are the minimum x, y, z and the maximum x, y, z.
-void dotBoxClear(float box[6]);  // empty
+void dotBoxClear(float box[6]);  // makes the box empty
 void dotBoxExtend(float box[6], const float pos[3]);
 
-// Must be called before a position is freed.
+// Deletes the table of recently used positions. Must be called before a position is freed.
 void dotOctreeForgetRecent(dotOctree* octree);
 
-// Must be called before a vertex of the position is freed, changed or linked by hand.
+// Removes the vertices of a position from the table octree->crowded. Must be called before one of
+// them is freed, changed or linked by hand.
 void dotOctreeForgetVertices(dotOctree* octree, const dotCoord* coord);
 
-// Registers the libraries "dm" and "dot" once.
+// Registers the libraries "dm" and "dot"; further calls do nothing.
 void dotInit();

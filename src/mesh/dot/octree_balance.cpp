@@ -1,10 +1,10 @@
 // Keeps the tree of positions shallow.
 //
-// Leaves split at the mean of their first positions. Meshes arrive along curves, where all that
-// follows lies on one side of each split, and the tree would become a chain as long as the mesh. So
-// when a position ends up too deep, the lowest subtree on its path that is too high for its size is
-// split afresh: a scapegoat tree (Galperin and Rivest, 1993), at logarithmic cost for each
-// position.
+// A leaf is split at the mean of its first positions. Meshes often arrive along curves, where all
+// later positions lie on one side of each split, so the tree would become a chain as long as the
+// mesh. Therefore, when a position ends up too deep, the lowest subtree on its path that is too
+// high for its number of positions is rebuilt: a scapegoat tree (Galperin and Rivest, 1993), at
+// logarithmic cost for each position.
 
 #include <algorithm>
 #include <bit>
@@ -15,8 +15,8 @@
 
 namespace {
 
-// The height that a subtree of `count` positions may reach: twice that of one whose leaves were
-// halved at every level, and a little more, so that small ones are left alone.
+// The height that a subtree of `count` positions may have: twice the height of a tree that halves
+// the positions at every level, plus a constant, so that small subtrees are left alone.
 int allowedHeight(const dotOctree* octree, uint32_t count) {
   return 8 + 2 * std::bit_width(count / kOctreeLeafSize) + octree->extraHeight;
 }
@@ -50,7 +50,8 @@ void dotOctreeBalance(dotOctree* octree, const float pos[3], int depth) {
     if (static_cast<int>(height) <= allowedHeight(octree, count)) continue;
 
     dotOctreeRebuild(octree, node);
-    // Positions in steps that shrink by powers stay deep. Don't try again at each of them.
+    // Positions whose distances shrink exponentially stay deep even after a rebuild. So allow more
+    // height instead of rebuilding for each further position.
     const int rebuilt = static_cast<int>(pathTo(node, pos).size()) - 1;
     if (rebuilt > allowedHeight(octree, count)) octree->extraHeight += 8;
     return;

@@ -35,8 +35,9 @@ void push(dotOctreeNode* leaf, dotCoord* coord) {
   leaf->count++;
 }
 
-// Turns a leaf into an inner node, unless the split point leaves all positions on one side. This
-// happens to neighbouring floats; the leaf then stays larger than usual.
+// Turns a leaf into an inner node. Does nothing if all positions lie on one side of the split
+// point, which happens when they differ only in the last bits; the leaf then grows beyond
+// kOctreeLeafSize.
 void splitAt(dotOctreeNode* leaf, const float split[3]) {
   dotOctreeNode inner = {};
   memcpy(inner.split, split, sizeof inner.split);

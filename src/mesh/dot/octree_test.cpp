@@ -63,7 +63,8 @@ TEST(dotOctree, FindsEveryPositionAgain) {
   EXPECT_EQ(meshFault(mesh.octree), "");
 }
 
-// The tip of a cone. What is found must be what a walk over all vertices finds, from the newest on.
+// At the tip of a cone many vertices share one position. The search must return the newest match,
+// as a walk over all vertices does.
 TEST(dotOctree, ManyVerticesAtOnePositionAreFoundAgain) {
   TestMesh mesh;
   std::mt19937 random(3);
@@ -101,7 +102,7 @@ TEST(dotOctree, RefusesPositionsThatAreNotFinite) {
   EXPECT_DEATH(dotOctreeAddVertex(mesh.octree, 0, bad, nullptr, nullptr, nullptr),
                "Bad vertex point found!");
 
-  // Kept on purpose: outside the tree, each on its own, copied too.
+  // Loose vertices lie outside the tree, each at a position of its own, and can be copied.
   const dotVertex* a = dotOctreeAddLooseVertex(mesh.octree, 0, bad, nullptr, nullptr, nullptr);
   const dotVertex* b = dotVertexCopy(mesh.octree, a, nullptr);
   EXPECT_NE(a->coord, b->coord);
@@ -126,7 +127,7 @@ TEST(dotOctree, SplitsALeafAtTheMeanOfElevenPositions) {
   EXPECT_EQ(meshFault(mesh.octree), "");
 }
 
-// Meshes come in rows, where each split would leave all that follows on one side.
+// Meshes often arrive row by row, where all later positions lie on one side of each split.
 TEST(dotOctree, StaysShallowHoweverPositionsArrive) {
   const struct {
     const char* name;
@@ -147,7 +148,7 @@ TEST(dotOctree, StaysShallowHoweverPositionsArrive) {
   }
 }
 
-// Between neighbouring floats there is no mean that parts them.
+// The mean of neighbouring floats is rounded to one of them, so no split separates them.
 TEST(dotOctree, HoldsPositionsThatNoSplitSeparates) {
   TestMesh mesh;
   const float x[3] = {1, std::nextafter(1.0f, 2.0f), std::nextafter(x[1], 2.0f)};
@@ -177,7 +178,7 @@ TEST(dotOctree, CompactDropsWhatNothingUses) {
 }
 
 TEST(dotOctree, GivesAllItsMemoryBack) {
-  dpgStringShare("stress");  // stays until the purge
+  dpgStringShare("stress");  // stays in the pool until the purge
   uint32_t before[kPoolClasses];
   for (uint32_t i = 0; i < kPoolClasses; i++) before[i] = dpgPoolLiveCount(i);
   for (const bool isEmptied : {false, true}) {

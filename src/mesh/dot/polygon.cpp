@@ -1,8 +1,8 @@
-// A loop is cut along its diagonals until triangles are left.
+// A loop is cut along diagonals until only triangles are left.
 //
-// Diagonals start at the straightest corner, or behind the sharpest, and leave it as nearly at a
-// right angle as possible. This search takes time for each corner, so of a large loop ears are cut
-// first (polygon_ears.h).
+// A diagonal starts at the straightest corner, or next to the sharpest one, and leaves it as nearly
+// at a right angle as possible. This search visits all corners for each diagonal, so large loops
+// are first reduced by cutting off ears (polygon_ears.h).
 
 #include "mesh/dot/polygon.h"
 
@@ -22,7 +22,8 @@ int dotOrient2d(const double a[2], const double b[2], const double c[2]) {
   const double ab[2] = {b[0] - a[0], b[1] - a[1]};
   const double ac[2] = {c[0] - a[0], c[1] - a[1]};
   const double bc[2] = {c[0] - b[0], c[1] - b[1]};
-  // The same value twice, rounded differently.
+  // Both expressions are the same area, but rounded differently; the larger result is more
+  // reliable.
   const double atA = ab[0] * ac[1] - ab[1] * ac[0];
   const double atB = ab[0] * bc[1] - ab[1] * bc[0];
   const double area = std::fabs(atA) > std::fabs(atB) ? atA : atB;
@@ -36,7 +37,8 @@ int dotSegmentsIntersect2d(const double a[2], const double b[2], const double c[
   const double area = f[0] * e[1] - f[1] * e[0];
   if (area == 0) return DOT_MEET_NOT;
 
-  // Near its end a parameter is measured from there, so that it is 0 exactly when they touch.
+  // Near the end of a segment the parameter is measured from that end, so that it is exactly 0 when
+  // the segments touch there.
   constexpr double kNearEnd = 0.9;
   const auto cross = [](const double p[2], const double q[2], const double v[2]) {
     return (q[1] - p[1]) * v[0] - (q[0] - p[0]) * v[1];
@@ -59,7 +61,7 @@ int dotSegmentsIntersect2d(const double a[2], const double b[2], const double c[
 
 namespace {
 
-constexpr size_t kSmallLoop = 48;  // corners up to which diagonals are searched for
+constexpr size_t kSmallLoop = 48;  // greatest number of corners for which only diagonals are used
 
 bool samePoint(const dotPolygonCorner& a, const dotPolygonCorner& b) {
   return a.point[0] == b.point[0] && a.point[1] == b.point[1];
@@ -69,8 +71,8 @@ int orient(const dotPolygonCorner& a, const dotPolygonCorner& b, const dotPolygo
   return dotOrient2d(a.point, b.point, c.point);
 }
 
-// The interior of a counter-clockwise loop lies to its left everywhere. One that runs the other
-// way, such as a lobe of a figure of eight, is cut as its mirror image.
+// Later steps assume that the interior lies to the left of each edge. A clockwise loop, such as one
+// half of a figure of eight, is therefore mirrored before it is cut.
 void makeCounterClockwise(std::vector<dotPolygonCorner>* loop) {
   const double* origin = loop->front().point;
   double area = 0;
@@ -91,7 +93,7 @@ bool hasRepeatedPoint(const std::vector<dotPolygonCorner>& loop) {
   return false;
 }
 
-// Whether `other` lies to the left of the way that leads through a corner.
+// Whether `other` lies to the left of the path from `from` over `corner` to `to`.
 bool isLeftOfWay(const dotPolygonCorner& from, const dotPolygonCorner& corner,
                  const dotPolygonCorner& to, const dotPolygonCorner& other) {
   const bool first = orient(from, corner, other) == DOT_LEFT;
@@ -103,16 +105,17 @@ struct Diagonal {
   int low, high;
 };
 
-// The search for a diagonal of a small counter-clockwise loop.
+// Finds a diagonal of a small counter-clockwise loop.
 class DiagonalSearch {
  public:
   DiagonalSearch(const dotPolygonCorner* loop, int count) : loop_(loop), count_(count) {}
 
-  // False when there is none; then `useless` is a corner that the loop can do without.
+  // Returns false if there is no diagonal; `useless` is then a corner that can be removed from the
+  // loop.
   bool run(Diagonal* diagonal, int* useless) const {
     const Start start = chooseStart();
     if (findFrom(start.first, diagonal)) return true;
-    if (start.second == kNone) {  // an ear
+    if (start.second == kNone) {  // start.first is an ear
       const int before = wrap(start.first - 1), after = wrap(start.first + 1);
       *diagonal = {std::min(before, after), std::max(before, after)};
       return true;
@@ -133,7 +136,7 @@ class DiagonalSearch {
   int wrap(int i) const { return i < 0 ? i + count_ : i >= count_ ? i - count_ : i; }
   const dotPolygonCorner& at(int i) const { return loop_[wrap(i)]; }
 
-  // Unit vector from one corner to another, and their distance.
+  // Returns the unit vector from one corner to another, and their distance.
   Vector direction(int from, int to, double* distance) const {
     const double *a = at(from).point, *b = at(to).point;
     const Vector v = {b[0] - a[0], b[1] - a[1]};
@@ -141,8 +144,8 @@ class DiagonalSearch {
     return *distance > 0 ? Vector{v.x / *distance, v.y / *distance} : Vector{0, 0};
   }
 
-  // The corner whose edges are nearest to one line. Where they fold back into a spike, the far end
-  // of the longer one comes first.
+  // Chooses the corner whose two edges are most nearly parallel. If the edges fold back into a
+  // spike, the far end of the longer edge is tried first.
   Start chooseStart() const {
     double best = -1, inLength, outLength;
     Start start = {0, kNone};
@@ -161,8 +164,8 @@ class DiagonalSearch {
     return start;
   }
 
-  // The diagonal from `start` that leaves it most nearly at a right angle; among directions closer
-  // than ten degrees a short one.
+  // Finds the diagonal from `start` that is most nearly at a right angle to the loop there; among
+  // directions that differ by less than ten degrees, a short diagonal is preferred.
   bool findFrom(int start, Diagonal* diagonal) const {
     constexpr double kTenDegrees = 0.17453;
     double length;
@@ -171,7 +174,7 @@ class DiagonalSearch {
     Vector along = {in.x + out.x, in.y + out.y};
     length = std::sqrt(along.x * along.x + along.y * along.y);
     if (length == 0) return false;
-    if (count_ == 4) {  // nothing to choose from
+    if (count_ == 4) {  // there is only one diagonal
       const int other = (start + 2) % 4;
       *diagonal = {std::min(start, other), std::max(start, other)};
       return !samePoint(at(start), at(other)) && isValid(*diagonal);
@@ -213,8 +216,9 @@ class DiagonalSearch {
     return isLeftOfWay(at(from - 1), at(from), at(from + 1), at(to));
   }
 
-  // The edges between the corners `begin` and `end`. Ones that only touch an end of the diagonal
-  // belong to a part of the loop that passes there.
+  // Whether the diagonal crosses one of the edges between the corners `begin` and `end`. An edge
+  // that only touches an end of the diagonal doesn't count: it belongs to another part of the loop
+  // that passes through the same point.
   bool meetsEdges(Diagonal d, int begin, int end) const {
     for (int i = begin; i < end; i++) {
       if (dotSegmentsIntersect2d(at(d.low).point, at(d.high).point, at(i).point, at(i + 1).point) >=
@@ -240,17 +244,18 @@ class Cutter {
     }
   }
 
-  // Only tells the places of the corners.
+  // For dotPolygonCut: records the places of the corners and creates no triangles.
   Cutter(uint32_t flags, std::vector<std::array<int32_t, 3>>* places)
       : flags_(flags), places_(places) {}
 
-  // Both overwrite the loop.
+  // splitLoops and cutSimple overwrite the loop.
   bool splitLoops(std::vector<dotPolygonCorner>* loop);
   bool cutSimple(std::vector<dotPolygonCorner>* loop);
 
  private:
   bool isTolerant() const { return flags_ & DOT_POLYGON_TOLERANT; }
-  // A check fails with its first triangle, also a tolerant one.
+  // Whether cutting goes on after a failure. With DOT_POLYGON_CHECK it never does: the first wrong
+  // triangle decides.
   bool forgives() const { return isTolerant() && !(flags_ & DOT_POLYGON_CHECK); }
 
   bool cut(dotPolygonCorner* loop, int count);
@@ -295,15 +300,15 @@ bool Cutter::emit(const dotPolygonCorner& a, const dotPolygonCorner& b, const do
   return faces || isTolerant();
 }
 
-// Where a loop passes twice through a point it consists of two loops, and each is cut by itself.
-// But when the two ways through the point lie to the right of one another, the one is a hole in the
-// other: then they stay one loop, whose inside is in one piece.
+// Where a loop passes twice through a point, it is split into two loops that are cut separately.
+// But if each of the two paths through the point lies to the right of the other, one part is a hole
+// in the other: then the loop isn't split, since its interior is connected.
 bool Cutter::splitLoops(std::vector<dotPolygonCorner>* whole) {
   const std::vector<dotPolygonCorner>& loop = *whole;
   if (loop.size() <= kSmallLoop && !hasRepeatedPoint(loop)) return cutSimple(whole);
   makeCounterClockwise(whole);
   using Point = std::pair<double, double>;
-  std::map<Point, std::vector<size_t>> places;  // where the points stand in `open`
+  std::map<Point, std::vector<size_t>> places;  // indices in `open` of the corners at each point
   const auto pointOf = [](const dotPolygonCorner& c) { return Point(c.point[0], c.point[1]); };
 
   std::vector<dotPolygonCorner> open;
@@ -313,7 +318,7 @@ bool Cutter::splitLoops(std::vector<dotPolygonCorner>* whole) {
     std::vector<size_t>& earlier = places[pointOf(corner)];
     if (!earlier.empty() && !isTolerant()) return false;
     const auto closesAt = [&](size_t start) {
-      if (open.size() - start <= 2) return true;  // there and back
+      if (open.size() - start <= 2) return true;  // the loop only runs there and back
       const dotPolygonCorner& before = start > 0 ? open[start - 1] : loop.back();
       const dotPolygonCorner &after = open[start + 1], &last = open.back();
       return isLeftOfWay(before, corner, after, last) || isLeftOfWay(before, corner, after, next) ||
@@ -348,7 +353,7 @@ bool Cutter::cutSimple(std::vector<dotPolygonCorner>* loop) {
   return cut(loop->data(), static_cast<int>(loop->size())) || forgives();
 }
 
-// Overwrites the loop.
+// Cuts the loop into triangles and overwrites it.
 bool Cutter::cut(dotPolygonCorner* loop, int count) {
   const auto removeBetween = [&](int low, int high) {
     std::copy(loop + high, loop + count, loop + low + 1);
@@ -382,7 +387,8 @@ std::vector<dotPolygonCorner> makeLoop(int32_t count, dotVertex* const* vertices
   return loop;
 }
 
-// Removes corners that are `alike` with the one before. False when there are any, unless tolerant.
+// Removes each corner for which `alike` says that it equals its predecessor. If there are any,
+// returns false unless `tolerant`.
 template <class Alike>
 bool dropRepeated(std::vector<dotPolygonCorner>* loop, bool tolerant, Alike alike) {
   const size_t count = loop->size();
@@ -391,7 +397,8 @@ bool dropRepeated(std::vector<dotPolygonCorner>* loop, bool tolerant, Alike alik
   return tolerant || loop->size() == count;
 }
 
-// Twice the area of the loop along each axis, as a unit vector. False when it is zero.
+// Computes the unit normal of the loop from its area along each axis. Returns false if the area is
+// zero.
 bool calcNormal(const std::vector<dotPolygonCorner>& loop, double normal[3]) {
   const float* origin = loop[0].vertex->coord->pos;
   double u[3], v[3];
@@ -411,9 +418,11 @@ bool calcNormal(const std::vector<dotPolygonCorner>& loop, double normal[3]) {
   return true;
 }
 
-// Sets the points to the positions as seen against the normal. False for a normal of zero.
+// Projects the positions of the loop along the normal and stores them as its plane points. Returns
+// false if the normal is zero.
 bool project(std::vector<dotPolygonCorner>* loop, const double normal[3]) {
-  // The largest component m and a neighbour l give a vector at a right angle.
+  // Swapping the largest component m and its neighbour l, with one sign changed, gives a vector
+  // perpendicular to the normal.
   int m = 0;
   if (std::fabs(normal[1]) > std::fabs(normal[m])) m = 1;
   if (std::fabs(normal[2]) > std::fabs(normal[m])) m = 2;
@@ -433,8 +442,8 @@ bool project(std::vector<dotPolygonCorner>* loop, const double normal[3]) {
   return true;
 }
 
-// Marks candidates to the left of the line from the first to the last corner and no farther beyond
-// its ends than the corridor allows.
+// Marks the candidates to the left of the line from the first to the last corner that don't lie too
+// far beyond the ends of this line (see dotPolygonMarks).
 void markBesideClosingEdge(const std::vector<dotPolygonCorner>& loop, bool wide,
                            dotPolygonMarks* marks) {
   const auto markOf = [](const dotPolygonCorner& c) {

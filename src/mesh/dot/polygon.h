@@ -1,4 +1,4 @@
-// Triangulation of a closed loop of mesh vertices: a plane polygon, which may touch itself.
+// Triangulates a closed loop of mesh vertices: a plane polygon, which may touch itself.
 //
 // The loop runs counter-clockwise around its normal and doesn't repeat its first vertex at the end.
 // It is cut along diagonals, so no vertex is added.
@@ -15,46 +15,51 @@ struct dotTriangle;
 struct dotVertex;
 
 enum dotPolygonFlag : uint32_t {
-  DOT_POLYGON_CHECK = 0x1,    // make nothing, only say whether all triangles would face the normal
-  DOT_POLYGON_REVERSE = 0x2,  // make the triangles clockwise
-  DOT_POLYGON_POINTS = 0x4,   // with `points`: different vertices may share a position
+  DOT_POLYGON_CHECK = 0x1,    // create no triangles, only check whether all would face the normal
+  DOT_POLYGON_REVERSE = 0x2,  // create clockwise triangles
+  DOT_POLYGON_POINTS = 0x4,   // if `points` are given: distinct vertices may share a position
 
-  // Leave out what repeats or can't be cut instead of failing, and split the loop where it touches
-  // itself.
+  // Instead of failing, leave out repeated corners and parts that can't be cut, and split the loop
+  // where it touches itself.
   DOT_POLYGON_TOLERANT = 0x100,
-  DOT_POLYGON_MARK = 0x200,  // see dotPolygonMarks
-  DOT_POLYGON_WIDE = 0x400,  // with MARK: a wider corridor; with TOLERANT: drop triangles that face
-                             // away from the normal
+  DOT_POLYGON_MARK = 0x200,  // mark positions; see dotPolygonMarks
+  // With DOT_POLYGON_MARK: mark positions in a wider corridor. With DOT_POLYGON_TOLERANT: leave out
+  // triangles that face away from the normal.
+  DOT_POLYGON_WIDE = 0x400,
 };
 
-// DOT_POLYGON_MARK serves whoever removes positions pass by pass (mark 1: to keep, 2: a candidate).
-// Candidates beside the line from the loop's last to its first vertex, when these two are to be
-// kept, get `value` as their new mark and are counted.
+// With DOT_POLYGON_MARK, dotPolygonTriangulate also marks positions for a caller that removes
+// positions in several passes. There a position's mark is 1 if it must be kept and 2 if it is a
+// candidate for removal. If the first and the last vertex of the loop are to be kept, candidates
+// beside the line between them get the mark `value` and are counted in `count`.
 struct dotPolygonMarks {
   int32_t value;
   int32_t count;
 };
 
-// 0, or -1 with the triangles made so far left in the group. When tolerant it fails only for fewer
-// than three usable vertices or a normal of zero.
+// Triangulates a loop into `group`. Returns 0 on success, or -1 with the triangles made so far left
+// in the group. With DOT_POLYGON_TOLERANT it fails only if there are fewer than three usable
+// vertices or the normal is zero.
 //
-// `points` are the loop's plane coordinates; null: its positions, seen along the normal. `normal`
-// may be null: then it is the polygon's own, or with given points none, and no triangle is checked.
-// New triangles are put at the front of `chain` through their stripNext; it may be null. Without
-// `marks` nothing is marked.
+// `points` are the plane coordinates of the loop; if null, the positions are projected along the
+// normal. `normal` may be null: then the normal of the polygon is computed or, if `points` are
+// given, no triangle is checked against a normal. New triangles are inserted at the front of the
+// list `chain`, which is linked through stripNext; `chain` may be null. If `marks` is null, no
+// position is marked.
 int dotPolygonTriangulate(dotOctree* octree, uint32_t flags, dotGroup* group, int32_t count,
                           dotVertex* const* vertices, const double (*points)[2],
                           const double normal[3], dotTriangle** chain,
                           dotPolygonMarks* marks = nullptr);
 
-// Only the cut, for triangles of another kind: appends the places of their corners, which may run
-// clockwise. The loop, whose corners need no vertices, is overwritten. Of the flags
-// DOT_POLYGON_TOLERANT counts.
+// Cuts a loop without creating mesh triangles: appends the `place` of the three corners of each
+// triangle to `triangles`. The triangles may run clockwise. The corners need no vertices, and the
+// loop is overwritten. Only the flag DOT_POLYGON_TOLERANT is used.
 bool dotPolygonCut(uint32_t flags, std::vector<dotPolygonCorner>* loop,
                    std::vector<std::array<int32_t, 3>>* triangles);
 
-// Its steps, for loops without neighbours at the same point: the split where the loop touches
-// itself, and the cut of a loop that doesn't.
+// The two steps of dotPolygonTriangulate, for loops whose neighbouring corners never share a point:
+// dotPolygonSplitLoops splits the loop where it touches itself, dotPolygonTriangulateSimple cuts a
+// loop that doesn't touch itself.
 int dotPolygonSplitLoops(dotOctree* octree, uint32_t flags, dotGroup* group, int32_t count,
                          dotVertex* const* vertices, const double (*points)[2],
                          const double normal[3], dotTriangle** chain);
@@ -62,18 +67,18 @@ int dotPolygonTriangulateSimple(dotOctree* octree, uint32_t flags, dotGroup* gro
                                 dotVertex* const* vertices, const double (*points)[2],
                                 const double normal[3], dotTriangle** chain);
 
-// Where c lies, seen along the line from a to b: a dotSide.
+// On which side of the line from a to b the point c lies.
 enum dotSide : int { DOT_LEFT = -1, DOT_STRAIGHT = 0, DOT_RIGHT = 1 };
 int dotOrient2d(const double a[2], const double b[2], const double c[2]);
 
-// Where the segment c-d meets a-b: a dotMeeting. Parallel segments don't meet.
+// Where the segment c-d meets the segment a-b: a dotMeeting. Parallel segments never meet.
 enum dotMeeting : int {
   DOT_MEET_NOT = 0,
   DOT_MEET_AT_A = 1,
   DOT_MEET_AT_B = 2,
   DOT_MEET_AT_C = 3,
   DOT_MEET_AT_D = 4,
-  DOT_MEET_INSIDE = 5,  // of both
+  DOT_MEET_INSIDE = 5,  // at inner points of both segments
 };
 int dotSegmentsIntersect2d(const double a[2], const double b[2], const double c[2],
                            const double d[2]);

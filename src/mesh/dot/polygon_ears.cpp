@@ -1,9 +1,10 @@
-// An ear is a convex corner whose neighbours see each other: its triangle holds no reflex corner.
+// Cuts ears off a loop. An ear is a convex corner whose triangle with its two neighbours contains
+// no reflex corner.
 //
-// The thickest ear comes first, so that corners on an almost straight line, whose ears are slivers,
-// wait until a better neighbour comes along. An ear with a reflex corner in it waits for this
-// corner to be cut off or to become convex. Reflex corners lie in a tree of boxes. So a cut costs
-// O(log n), where the loop is no tangle.
+// The thickest ear is cut first, so that corners on an almost straight line, whose triangles are
+// slivers, wait until they get a better neighbour. A convex corner whose triangle contains a reflex
+// corner waits until this reflex corner is cut off or becomes convex. Reflex corners are stored in
+// a tree of boxes, so one cut usually takes O(log n) time.
 
 #include "mesh/dot/polygon_ears.h"
 
@@ -19,7 +20,8 @@ constexpr int kNone = -1;
 
 bool samePoint(const double a[2], const double b[2]) { return a[0] == b[0] && a[1] == b[1]; }
 
-// Points in a balanced tree of boxes, each with the number of points that are still of interest.
+// Points in a balanced tree of boxes. Each node counts the points below it that haven't been
+// removed.
 class PointTree {
  public:
   PointTree(const std::vector<dotPolygonCorner>& loop, std::vector<int> points)
@@ -36,7 +38,7 @@ class PointTree {
   }
   bool contains(int point) const { return leafOf_[point] != kNone; }
 
-  // Some point that `blocks` accepts in the triangle a-b-c, or kNone.
+  // Returns some point in the triangle that `blocks` accepts, or kNone.
   template <class Blocks>
   int find(const double* const triangle[3], Blocks blocks) const {
     return nodes_[1].live ? find(1, triangle, blocks) : kNone;
@@ -75,7 +77,7 @@ class PointTree {
 
   bool isLeaf(size_t index) const { return 2 * index >= nodes_.size(); }
 
-  // Whether the box lies beyond one side of a counter-clockwise triangle.
+  // Whether the whole box lies outside one side of a counter-clockwise triangle.
   static bool isOutside(const Node& node, const double* const triangle[3]) {
     for (int i = 0; i < 3; i++) {
       const double *a = triangle[i], *b = triangle[(i + 1) % 3];
@@ -138,9 +140,9 @@ class EarCutter {
  private:
   struct Corner {
     int previous, next;
-    int waiting = kNone;  // ears that this corner blocks, in waits_
-    int version = 0;      // counts changes of the neighbours
-    int cuts = 0;         // ears beside this corner
+    int waiting = kNone;  // first index in waits_ of the list of ears that this corner blocks
+    int version = 0;      // counts how often its neighbours have changed
+    int cuts = 0;         // number of ears cut off next to this corner
   };
   struct Ear {
     double value;
@@ -181,7 +183,8 @@ class EarCutter {
     const double longest =
         std::max({std::hypot(u[0], u[1]), std::hypot(v[0], v[1]), std::hypot(w[0], w[1])});
     const double thickness = (u[0] * v[1] - u[1] * v[0]) / longest;
-    // Alternating sides gives strips across the loop, not a fan from one corner.
+    // Corners with many cuts beside them are put off. This gives strips across the loop instead of
+    // one large fan.
     const int cuts = corners_[corners_[i].previous].cuts + corners_[corners_[i].next].cuts;
     ears_.push({thickness / (8 + cuts), i, corners_[i].version});
   }
@@ -226,7 +229,8 @@ class EarCutter {
     }
   }
 
-  // A corner that blocks no more.
+  // Removes a corner that no longer blocks ears from the reflex corners, and queues the ears that
+  // waited for it.
   void release(int i) {
     if (reflex_.contains(i)) reflex_.remove(i);
     for (int wait = corners_[i].waiting; wait != kNone; wait = waits_[wait].next) {

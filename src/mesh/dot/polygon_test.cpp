@@ -13,8 +13,8 @@ namespace {
 using Point = std::array<double, 2>;
 using Cell = std::pair<int, int>;
 
-// A random region of unit cells without holes, as the set of its cells. Its cells, or else what
-// lies outside, may hang together by corners only.
+// A random connected region of unit cells without holes. With `byCorners`, some of its cells, or
+// some of the cells outside, are connected only by corners.
 std::set<Cell> randomRegion(std::mt19937* random, size_t size, bool byCorners) {
   constexpr int kSteps[8][2] = {{1, 0}, {0, 1},  {-1, 0},  {0, -1},
                                 {1, 1}, {-1, 1}, {-1, -1}, {1, -1}};
@@ -50,8 +50,9 @@ std::set<Cell> randomRegion(std::mt19937* random, size_t size, bool byCorners) {
   return cells;
 }
 
-// The border of a region, counter-clockwise, one point at each corner of a cell. Where two cells
-// touch by a corner it goes on to the other cell or stays at its own.
+// The border of a region, counter-clockwise, with one point at each corner of a cell. Where two
+// cells touch only at a corner, the border passes to the other cell if `crossesCorners`, otherwise
+// it stays at the same cell.
 std::vector<Point> borderOf(const std::set<Cell>& cells, bool crossesCorners) {
   constexpr int kStep[4][2] = {{1, 0}, {0, 1}, {-1, 0}, {0, -1}};
   constexpr int kLeftCell[4][2] = {{0, 0}, {-1, 0}, {-1, -1}, {0, -1}};
@@ -91,7 +92,8 @@ int triangulate(TestMesh* mesh, uint32_t flags, const std::vector<dotVertex*>& v
                                nullptr, normal, chain, marks);
 }
 
-// Triangles that all face up and whose open edges are those of the loop cover its inside once.
+// Checks that the triangles cover the inside of the loop exactly once: all must face up, and their
+// open edges must be those of the loop.
 std::string coverFault(const dotGroup* group, const std::vector<dotVertex*>& loop) {
   std::map<std::pair<const dotCoord*, const dotCoord*>, int> open;
   const auto add = [&](const dotVertex* a, const dotVertex* b) {
@@ -116,8 +118,9 @@ size_t countRepeated(std::vector<Point> points) {
 
 }  // namespace
 
-// With many points on straight lines; distorted; and touching themselves from inside, where a hole
-// reaches the border, or from outside, where only a corner joins two parts.
+// The outlines have many points on straight lines or are distorted. Some touch themselves from
+// inside, where a hole reaches the border, or from outside, where two parts are joined only at a
+// corner.
 TEST(dotPolygon, CoversRandomOutlinesExactly) {
   for (uint32_t seed = 1; seed <= 600; seed++) {
     SCOPED_TRACE(seed);
@@ -158,7 +161,7 @@ TEST(dotPolygon, FlagsOfASquare) {
     const std::vector<Point>& loop;
     uint32_t flags;
     int result;
-    int up, down;  // triangles
+    int up, down;  // numbers of triangles that face up and down
   } cases[] = {
       {"plain", square, 0, 0, 2, 0},
       {"reversed triangles fail the test of the normal", square, DOT_POLYGON_REVERSE, -1, 0, 1},
@@ -204,7 +207,8 @@ TEST(dotPolygon, FigureOfEightGivesBothLobes) {
   EXPECT_DOUBLE_EQ(area, 4);
 }
 
-// A cap of a sphere in its parameters: the upper side of the rectangle is one position.
+// Part of a sphere in its parameter plane: one whole side of the rectangle is the position of the
+// pole.
 TEST(dotPolygon, GivenPointsMayShareAPosition) {
   TestMesh mesh;
   dotVertex* pole = mesh.plain(0, 0, 1);
@@ -236,7 +240,8 @@ TEST(dotPolygon, MarksCandidatesBesideTheClosingEdge) {
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     TestMesh mesh;
-    // The closing edge runs from (0, 0) to (10, 0); the corner at x = 12 lies beyond its end.
+    // The line from the last to the first vertex runs from (10, 0) to (0, 0); the corner at x = 12
+    // lies beyond its end.
     std::vector<dotVertex*> loop = vertices(&mesh, {{0, 0}, {12, 1}, {5, 1}, {5, 3}, {10, 0}});
     std::reverse(loop.begin() + 1, loop.end() - 1);
     for (dotVertex* vertex : loop) vertex->coord->mark = 2;
@@ -251,7 +256,8 @@ TEST(dotPolygon, MarksCandidatesBesideTheClosingEdge) {
   }
 }
 
-// Whatever a loop is, a tolerant call ends and leaves a sound mesh.
+// With DOT_POLYGON_TOLERANT even a random tangle is triangulated without a crash or an inconsistent
+// mesh.
 TEST(dotPolygon, SurvivesTangles) {
   for (uint32_t seed = 1; seed <= 200; seed++) {
     SCOPED_TRACE(seed);

@@ -10,7 +10,7 @@
 
 namespace {
 
-// Takes a record out of its group's doubly linked list.
+// Removes a record from the doubly linked list of its group.
 template <class Record>
 void removeFrom(Record* dotGroup::*list, Record* record) {
   if (!record->group) return;

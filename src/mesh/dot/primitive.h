@@ -1,6 +1,6 @@
 // Lines, points and texts of a mesh.
 //
-// The low level, as triangle.h is for triangles: build meshes with group.h.
+// These are low-level operations, like those in triangle.h. To build meshes, use group.h.
 #pragma once
 
 #include <cstdint>
@@ -14,10 +14,10 @@ struct dotVertex;
 struct dotLine {
   dotLine* prev;  // in the group's list
   dotLine* next;
-  dotLine* chainNext;  // in the polyline or single chain that records it
+  dotLine* chainNext;  // next line of the same polyline, or in the group's singleLines
   dotGroup* group;
-  dotVertex* ends[2];  // on two different positions
-  uint32_t mark;       // scratch
+  dotVertex* ends[2];  // at two different positions
+  uint32_t mark;       // for temporary use by any algorithm
   dmAttribute refs[2];
 };
 
@@ -34,14 +34,14 @@ struct dotText {
   dotText* next;
   dotGroup* group;
   dotVertex* vertex;  // anchor
-  float axis1[3];     // along the line; the lengths of both axes scale the characters
+  float axis1[3];     // direction of writing; the lengths of both axes scale the characters
   float axis2[3];     // up
   char* text;         // owned
-  uint32_t style;     // 5: drawn 1.3 times as high
+  uint32_t style;     // 5: characters are drawn 1.3 times as high
   dmAttribute ref;
 };
 
-// Null, counted in the octree, when both ends lie on one position.
+// Returns null, and counts the line in octree->droppedLines, if both ends are at one position.
 dotLine* dotLineCreate(dotOctree* octree, dotGroup* group, dotVertex* a, dotVertex* b);
 void dotLineDelete(dotLine* line);
 void dotLineLinkVertices(dotLine* line);
@@ -54,11 +54,11 @@ dmAttribute* dotPointLinkVertex(dotPoint* point);
 void dotPointRemoveFromGroup(dotPoint* point);
 
 void dotTextDelete(dotText* text);
-void dotTextRegister(dotText* text);  // at its vertex
-void dotTextUnlink(dotText* text);    // from its group
+void dotTextRegister(dotText* text);  // enters it in the reference list of its vertex
+void dotTextUnlink(dotText* text);    // removes it from its group
 
-// Put `replacement` in the place of the vertex `old`. A line that collapses is deleted, with the
-// result 0; points and texts move. Otherwise 1.
+// These functions replace the vertex `old` by `replacement`. They return 1, except that
+// dotLineReplaceCoord deletes a line whose two ends are then at one position and returns 0.
 int dotLineReplaceCoord(dotLine* line, dotVertex* old, dotVertex* replacement);
 int dotPointReplaceCoord(dotPoint* point, dotVertex* old, dotVertex* replacement);
 int dotTextReplaceCoord(dotText* text, dotVertex* old, dotVertex* replacement);

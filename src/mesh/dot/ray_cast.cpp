@@ -12,13 +12,13 @@
 
 namespace {
 
-constexpr uint32_t kNoChild = ~0u;  // in childStack, at the leaf
+constexpr uint32_t kNoChild = ~0u;  // value of childStack at the leaf, the end of the path
 
 double component(const dmdVector& v, int axis) { return axis == 0 ? v.x : axis == 1 ? v.y : v.z; }
 
 dmdVector toVector(const float v[3]) { return {v[0], v[1], v[2]}; }
 
-// Sets the cells of all leaves. Returns the number of levels.
+// Sets the boxes (`cell`) of all leaves. Returns the number of levels.
 int32_t setCells(dotOctreeNode* node, const float box[6]) {
   if (node->count >= 0) {
     std::copy_n(box, 6, node->cell);
@@ -33,8 +33,8 @@ int32_t setCells(dotOctreeNode* node, const float box[6]) {
   return depth + 1;
 }
 
-// Lists triangles in the cells that they overlap. One that crosses very many leaves, such as a long
-// rib, stops at larger cells above them.
+// Enters triangles in the cells that they overlap. A triangle that crosses very many leaves, such
+// as a long rib, is entered in larger cells above them instead.
 class Indexer {
  public:
   explicit Indexer(dotOctree* octree) : octree_(octree) {}
@@ -68,7 +68,8 @@ class Indexer {
     std::copy_n(box, 6, cells_.back().box);
   }
 
-  // Octants that lie beyond all corners along some axis needn't be looked at.
+  // Skips the octants that no part of the triangle can reach because all corners lie on the other
+  // side of the split point.
   void addChildren(const dotTriangle* triangle, const Cell& cell) {
     int all = 7, any = 0;
     for (const dotVertex* corner : triangle->corners) {
@@ -88,7 +89,8 @@ class Indexer {
   std::vector<Cell> cells_;
 };
 
-// A walk from leaf to leaf. Leaves at the border of the tree reach outward without end.
+// Follows a ray from leaf to leaf. Leaves at the border of the tree count as unbounded on their
+// outer side.
 class Ray {
  public:
   Ray(dotOctree* octree, const float origin[3], const float direction[3])
@@ -97,9 +99,10 @@ class Ray {
     findExit();
   }
 
-  double exit() const { return exit_; }  // where the ray leaves the leaf
+  double exit() const { return exit_; }  // distance at which the ray leaves the current leaf
 
-  // Calls `visit` for the triangles of the leaf and of the cells around it that are new on the way.
+  // Calls `visit` for the triangles of the current leaf and of those cells around it that the ray
+  // has just entered.
   template <class Visit>
   void forEachNewTriangle(Visit visit) const {
     for (int32_t level = firstNew_; level <= octree_->stackDepth; level++) {
@@ -108,7 +111,7 @@ class Ray {
     }
   }
 
-  // False when there is none.
+  // Returns false if the ray leaves the tree.
   bool goToNextLeaf() {
     if (axis_ < 0) return false;
     const uint32_t bit = 1u << axis_;
@@ -155,15 +158,16 @@ class Ray {
   dmdVector origin_;
   dmdVector direction_;
   const dotOctreeNode* leaf_;
-  int32_t firstNew_ = 0;  // level of the stack
-  int axis_;  // of the face through which the ray leaves the leaf; -1 for a ray without direction
+  int32_t firstNew_ = 0;  // first level of nodeStack whose cell the ray has just entered
+  int axis_;  // axis of the face through which the ray leaves the leaf; -1 if `direction` is zero
   double exit_;
 };
 
 int intersect(const dotTriangle* triangle, const dmdVector& origin, const dmdVector& direction,
               double* t) {
-  constexpr double kParallel = 8.881784e-16;  // 2^-50: four roundings of a double
-  constexpr double kEdge = 1e-12;             // so that no ray slips through between two triangles
+  constexpr double kParallel = 8.881784e-16;  // 2^-50, four times the rounding error of a double
+  // Tolerance at the edges, so that no ray slips through between two triangles.
+  constexpr double kEdge = 1e-12;
   const dmdVector a = dotCoordPosition(triangle->corners[0]->coord);
   const dmdVector ab = dotCoordPosition(triangle->corners[1]->coord) - a;
   const dmdVector ac = dotCoordPosition(triangle->corners[2]->coord) - a;
@@ -189,8 +193,8 @@ void storePoint(float point[3], const dmdVector& origin, const dmdVector& direct
 
 }  // namespace
 
-// The triangle and the box lie apart when they do so along an axis of the box, the triangle's
-// normal, or a direction at right angles to an edge of each.
+// A triangle and a box are disjoint exactly if an axis separates them. It is enough to try the axes
+// of the box, the normal of the triangle and the cross products of a triangle edge with a box axis.
 int dotTriangleOverlapsBox(const dotTriangle* triangle, const float box[6]) {
   const dmdVector low = toVector(box), high = toVector(box + 3);
   const dmdVector centre = 0.5 * (low + high), half = 0.5 * (high - low);

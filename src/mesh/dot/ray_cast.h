@@ -1,12 +1,12 @@
-// Ray casts: which triangle does a ray hit first?
+// Ray casts: find the triangle that a ray hits first.
 //
 //   dotOctreeBuildTriangleIndex(octree, distance);
-//   float t = -1;  // no limit
+// no limit
 //   dotTriangle* hit = dotOctreeRayCast(octree, origin, direction, &t, point);
 //   dotOctreeDropTriangleIndex(octree);  // octree.h
 //
-// The index lists the triangles in the cells of the tree of positions. It is valid until positions
-// or triangles change: drop it before. It uses the marks of the triangles.
+// The triangle index lists in each cell of the octree the triangles that overlap it. Drop it before
+// you change positions or triangles. It uses the marks of the triangles.
 #pragma once
 
 #include <cstdint>
@@ -17,21 +17,24 @@ struct dotTriangle;
 
 void dotOctreeBuildTriangleIndex(dotOctree* octree, float distance);
 
-// Adds the triangles of further LODs to an index that was built.
+// Adds the triangles of the LODs with another distance to an existing index.
 void dotOctreeIndexTriangles(dotOctree* octree, float distance);
 
-// The nearest triangle in front of the origin, whichever way it faces; null when there is none.
-// `t` counts in lengths of `direction`: going in a limit, unless negative; coming out the distance
-// of the hit. `t` and `point` may be null.
+// Returns the nearest triangle in front of the origin, whether the ray hits its front or its back,
+// or null if the ray hits none. `t` is measured in lengths of `direction`. The caller sets it to
+// the greatest distance to search, or to a negative value for no limit; the function sets it to the
+// distance of the hit. `t` and `point` may be null.
 dotTriangle* dotOctreeRayCast(dotOctree* octree, const float origin[3], const float direction[3],
                               float* t, float point[3]);
 
-// The leaf of a place. The way there is kept in the octree's stacks.
+// Returns the leaf that contains the point, and stores the path to it in octree->nodeStack and
+// childStack.
 dotOctreeNode* dotOctreeLocateLeaf(dotOctree* octree, const float point[3]);
 
-int dotTriangleOverlapsBox(const dotTriangle* triangle, const float box[6]);  // 1 also for touching
+// Returns 1 if the triangle and the box overlap or touch, else 0.
+int dotTriangleOverlapsBox(const dotTriangle* triangle, const float box[6]);
 
-// 0: missed, or parallel; 1: hit from the front; 2: from the back. `t` may be negative. `t` and
-// `point` may be null.
+// Returns 0 if the ray misses the triangle or is parallel to it, 1 if it hits the front and 2 if it
+// hits the back. A hit behind the origin has a negative `t`. `t` and `point` may be null.
 int dotRayTriangleIntersect(const dotTriangle* triangle, const float origin[3],
                             const float direction[3], float* t, float point[3]);

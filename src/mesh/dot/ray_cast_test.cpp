@@ -6,7 +6,6 @@
 
 namespace {
 
-// The nearest hit, found by trying every triangle.
 double nearestHit(const dotOctree* octree, const float origin[3], const float direction[3]) {
   double nearest = std::numeric_limits<double>::infinity();
   forEachTriangle(octree, [&](const dotTriangle* triangle) {
@@ -31,7 +30,7 @@ void addSoup(TestMesh* mesh) {
   }
 }
 
-// Long strips side by side, each of which crosses a great part of all leaves.
+// Adds long strips side by side, each of which crosses many of the leaves.
 void addRibs(TestMesh* mesh) {
   const auto rib = [](double u, double v) { return dmdVector(u, v, 0.3 * u * std::sin(20 * v)); };
   addSurface(mesh, rib, 1, 600, false);
@@ -69,7 +68,7 @@ TEST(dotRayCast, FindsWhatASearchOfAllTrianglesFinds) {
     std::uniform_real_distribution<float> place(-3, 3);
     int hits = 0;
     for (int run = 0; run < 2000; run++) {
-      // From anywhere, in any direction; some along an axis and on the mesh's own planes.
+      // Random rays; some run along an axis, some start in a plane of the mesh.
       float origin[3], direction[3];
       for (int i = 0; i < 3; i++) {
         origin[i] = run % 5 ? place(random) : std::round(place(random) * 4) / 4;

@@ -1,4 +1,4 @@
-// Meshes for tests, and a check of everything that must always hold in one.
+// Meshes for tests, and a function that checks the consistency of a mesh.
 #pragma once
 
 #include <algorithm>
@@ -59,7 +59,8 @@ void forEachGroup(const dotOctree* octree, Visit visit) {
   }
 }
 
-// (neighbour, edge, flags) of a triangle, found by comparing it with all others.
+// The neighbours of a triangle as (neighbour, edge, flags), found by comparing it with all other
+// triangles.
 using NeighbourSet = std::multiset<std::tuple<const dotTriangle*, int, int>>;
 
 inline NeighbourSet neighboursBySearch(const dotTriangle* t,
@@ -82,7 +83,8 @@ inline NeighbourSet neighboursBySearch(const dotTriangle* t,
   return result;
 }
 
-// Whether a triangle on a crowded edge is linked with some of the others there.
+// Whether a triangle is linked with at least one neighbour at each edge that has any. An edge with
+// very many triangles links only some of them.
 inline bool linkedAtEachEdge(const NeighbourSet& linked, const NeighbourSet& all) {
   std::set<int> edges, linkedEdges;
   for (const auto& [triangle, edge, flags] : all) edges.insert(edge);
@@ -91,10 +93,10 @@ inline bool linkedAtEachEdge(const NeighbourSet& linked, const NeighbourSet& all
          std::includes(all.begin(), all.end(), linked.begin(), linked.end());
 }
 
-// What is wrong with the mesh; empty when it is sound. `isCrowded`: sixteen triangles or more stand
-// or stood on one edge, so that not all of them are linked.
+// Describes the first inconsistency in the mesh; empty if there is none. Set `isCrowded` if sixteen
+// or more triangles share or shared one edge, so that not all of them are linked.
 inline std::string meshFault(const dotOctree* octree, bool isCrowded = false) {
-  std::map<const void*, int> uses;  // references that vertices must have
+  std::map<const void*, int> uses;  // references that vertices must have to each primitive
   std::vector<const dotTriangle*> triangles;
   std::string fault;
   const auto expect = [&](bool holds, const char* what) {

@@ -1,5 +1,5 @@
-// Solids for tests, tessellated face by face: positions along a seam differ on its two sides, so
-// that every seam is a crack about as wide as the chord height.
+// Solids for tests, tessellated face by face. The positions along a seam differ on its two sides,
+// so every seam is a crack about as wide as the chord height.
 #pragma once
 
 #include <algorithm>
@@ -9,13 +9,13 @@
 
 #include "mesh/dot/test_surface.h"
 
-// The number of segments of an arc with this chord height.
+// The number of segments that an arc needs to stay within this chord height.
 inline int arcSegments(double radius, double angle, double chord) {
   return std::max(1, int(std::ceil(angle / (2 * std::acos(1 - chord / radius)))));
 }
 
-// Radius 1, from z = 0 to `height`. Side and lids have some segments more than the chord needs.
-// Returns the exact volume.
+// Adds a cylinder of radius 1 from z = 0 to `height`. Side and lids get a random number of segments
+// more than the chord height requires. Returns the exact volume.
 inline double addCylinder(TestMesh* mesh, double height, double chord, std::mt19937* random) {
   const auto segments = [&] {
     return arcSegments(1, 2 * std::numbers::pi, chord) + int((*random)() % 9);
@@ -41,11 +41,12 @@ inline double addCylinder(TestMesh* mesh, double height, double chord, std::mt19
   return std::numbers::pi * height;
 }
 
-// Half sizes with the rounding, and its radius.
+// Half the sizes of the rounded box, including the rounding, and the radius of the rounding.
 constexpr double kBox[] = {1, 1.5, 2};
 constexpr double kRounding = 0.3;
 
-// Planes, quarter cylinders and sphere octants. Returns the exact volume.
+// Adds a box with rounded edges, made of planes, quarter cylinders and eighths of spheres. Returns
+// the exact volume.
 inline double addRoundedBox(TestMesh* mesh, double chord, std::mt19937* random) {
   constexpr double kQuarter = std::numbers::pi / 2;
   const auto few = [&] { return 1 + int((*random)() % 5); };
@@ -95,7 +96,7 @@ inline double addRoundedBox(TestMesh* mesh, double chord, std::mt19937* random) 
          4.0 / 3 * std::numbers::pi * r * r * r;
 }
 
-// Which way is out at a place on one of the solids.
+// The outward direction at a point on the surface of one of the solids above.
 inline dmdVector outOfCylinder(const dmdVector& p, double height, double chord) {
   if (p.z < 2 * chord) return {0, 0, -1};
   if (p.z > height - 2 * chord) return {0, 0, 1};

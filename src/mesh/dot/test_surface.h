@@ -1,4 +1,4 @@
-// Solids and curved surfaces for tests, and how far two of them lie apart.
+// Solids and curved surfaces for tests, and the distance between two surfaces.
 #pragma once
 
 #include <algorithm>
@@ -40,7 +40,8 @@ inline double volumeOf(const dotOctree* octree) {
   return volume;
 }
 
-// Edges without exactly one neighbour that runs the other way. A closed solid has none.
+// Counts the edges that don't have exactly one neighbour with the same orientation. A closed solid
+// has none.
 inline int countOpenEdges(dotOctree* octree) {
   dotOctreeLinkNeighbours(octree);
   int count = 0;
@@ -54,7 +55,8 @@ inline int countOpenEdges(dotOctree* octree) {
   return count;
 }
 
-// `at` takes parameters from 0 to 1 and may close on itself. Counter-clockwise around du x dv.
+// Adds a surface as a grid of triangles. `at` maps parameters from 0 to 1 to points, and the
+// surface may close on itself. The triangles run counter-clockwise around du x dv.
 template <class Surface>
 void addSurface(TestMesh* mesh, Surface at, int countU, int countV, bool withNormals) {
   constexpr double kStep = 1e-6;
@@ -65,7 +67,7 @@ void addSurface(TestMesh* mesh, Surface at, int countU, int countV, bool withNor
     const dmdVector n =
         cross(at(u + kStep, v) - at(u - kStep, v), at(u, v + kStep) - at(u, v - kStep));
     const double size = length(n);
-    // Rounded, so that the two sides of a seam are one.
+    // Rounded, so that points on the two sides of a seam become the same position.
     const auto round = [](double x) { return std::round(float(x) * 1e6f) / 1e6f + 0.0f; };
     const float pos[3] = {round(p.x), round(p.y), round(p.z)};
     const float normal[3] = {float(n.x / size), float(n.y / size), float(n.z / size)};
@@ -93,7 +95,7 @@ inline dmdVector saddle(double u, double v) {
   return {x, y, 0.5 * (x * x - y * y)};
 }
 
-// A cube of edge 1 at the origin, each side a grid. `warp` places the lines of the grid.
+// Adds a cube from (0, 0, 0) to (1, 1, 1) whose sides are grids. `warp` moves the lines of a grid.
 template <class Warp>
 void addCube(TestMesh* mesh, int count, bool withNormals, Warp warp) {
   for (int axis = 0; axis < 3; axis++) {
@@ -127,7 +129,8 @@ inline double distance(const dmdVector& p, const std::array<dmdVector, 3>& trian
   return isOver ? std::fabs(dot(p - triangle[0], normal)) / length(normal) : nearest;
 }
 
-// The greatest distance of places on one patch from another.
+// The greatest distance between a point of `from` and the surface `to`, measured at a grid of
+// points on each triangle.
 inline double distance(const Patch& from, const Patch& to, int steps) {
   double greatest = 0;
   for (const auto& [a, b, c] : from) {

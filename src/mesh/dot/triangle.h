@@ -1,10 +1,10 @@
 // Triangles and their neighbours.
 //
-// Neighbours are there from dotOctreeLinkNeighbours on: whoever needs them calls it first, so that
-// a mesh that is only entered and written goes without.
+// Triangles have no neighbours until dotOctreeLinkNeighbours was called. Call it before you read
+// them. A mesh that is only built and written never needs them.
 //
-// The low level: these operations keep a triangle, its corners and its neighbours consistent, but
-// leave the strip records of its group alone. Build meshes with group.h.
+// These are low-level operations. They keep a triangle, its corners and its neighbours consistent,
+// but don't update the strip records of its group. To build meshes, use group.h.
 #pragma once
 
 #include <cstdint>
@@ -18,78 +18,87 @@ struct dotTriangle;
 struct dotVertex;
 
 enum dotNeighbourFlag : uint8_t {
-  DOT_NEIGHBOUR_REVERSED = 0x1,  // runs the shared edge the same way: the windings disagree
-  DOT_NEIGHBOUR_SEAM = 0x2,      // shares the positions only, not both vertices
-  DOT_NEIGHBOUR_GROUP = 0x4,     // belongs to another group
+  // Both triangles run along the shared edge in the same direction, so they face opposite ways.
+  DOT_NEIGHBOUR_REVERSED = 0x1,
+  DOT_NEIGHBOUR_SEAM = 0x2,   // the triangles share the two positions, but not both vertices
+  DOT_NEIGHBOUR_GROUP = 0x4,  // the neighbour belongs to another group
 };
 
-// One of a pair: the neighbour's list has a record that points back.
+// Neighbours are linked in pairs: the list of `neighbour` has a record that points back.
 struct dotNeighbour {
   dotNeighbour* next;
   dotTriangle* neighbour;
-  uint8_t edge;   // of the owning triangle; edge e runs from corner e to corner (e + 1) % 3
+  // Edge of the triangle that owns the record; edge e runs from corner e to corner (e + 1) % 3.
+  uint8_t edge;
   uint8_t flags;  // DOT_NEIGHBOUR_...
-  bool isPooled;  // otherwise the octree has the memory
+  bool isPooled;  // allocated from the pool; otherwise part of octree->rooms
 };
 
 struct dotTriangle {
   dotTriangle* prev;  // in the group's list
   dotTriangle* next;
-  dotTriangle* stripNext;  // in the strip, fan or single chain that records it
+  dotTriangle* stripNext;  // next triangle in its strip or fan, or in the group's singleTriangles
   dotGroup* group;
-  dotVertex* corners[3];     // on three different positions
-  dotNeighbour* neighbours;  // in LODs of the same near distance
-  float knownNormal[3];      // see dotTriangleNormal
-  uint32_t mark;             // scratch
-  dmAttribute refs[3];       // its nodes in the corners' reference lists; the first one is marked
-                             // when the triangle has its neighbours, the second one when its
-                             // normal is known
+  dotVertex* corners[3];     // at three different positions
+  dotNeighbour* neighbours;  // only triangles in LODs with the same near distance
+  float knownNormal[3];      // valid once computed; see dotTriangleNormal
+  uint32_t mark;             // for temporary use by any algorithm
+  // The entries of the triangle in the reference lists of its corners. refs[0].mark is set when the
+  // triangle is linked with its neighbours, refs[1].mark when its normal is known.
+  dmAttribute refs[3];
 };
 
-// A unit vector; zero for a triangle without area. It is calculated when somebody asks first, as a
-// mesh that is only entered and written needs none. So threads mustn't share a mesh, not even to
-// look at it.
+// Returns the unit normal, or zero for a triangle without area. The normal is computed and stored
+// at the first call, so not even threads that only read may share a mesh.
 const float* dotTriangleNormal(const dotTriangle* triangle);
 
-// Finds the neighbours of all triangles in the octree's LODs, unless they are known. From then on
-// they are kept up to date.
+// Finds the neighbours of all triangles in the octree's LODs. From then on, every change of the
+// mesh keeps them up to date; further calls do nothing.
 void dotOctreeLinkNeighbours(dotOctree* octree);
 
-// Before work that changes many triangles and asks for no neighbours: those in the LODs of one near
-// distance lose theirs, and new ones get none until somebody asks again. kLodNone: only new ones.
+// Deletes the neighbours of all triangles in LODs with this near distance; with kLodNone none are
+// deleted. New triangles get no neighbours until dotOctreeLinkNeighbours is called again. This
+// speeds up work that changes many triangles and reads no neighbours.
 void dotOctreeForgetNeighbours(dotOctree* octree, float distance);
 
-// Inside the library: once no triangle has neighbours any more.
+// Inside the library: frees the memory of neighbour records when no triangle has neighbours any
+// more.
 void dotOctreeFreeNeighbourRooms(dotOctree* octree);
 
-// Null, counted in the octree, when two corners lie on one position.
+// Returns null, and counts the triangle in octree->droppedTriangles, if two corners are at one
+// position.
 dotTriangle* dotTriangleCreate(dotOctree* octree, dotGroup* group, dotVertex* a, dotVertex* b,
                                dotVertex* c);
 void dotTriangleDelete(dotTriangle* triangle);
 
-// After a change of the corners: a new normal. Enters the triangle at its corners and, when these
-// are known, among its neighbours, afresh when it was there.
+// Must be called after the corners were changed. Enters the triangle in the reference lists of its
+// corners, updates its neighbours if neighbours are in use, and lets the normal be computed again.
 void dotTriangleCalcNormal(dotTriangle* triangle);
 
-// The reverse: off its neighbours and corners. It stays in its group.
+// Removes the triangle from its neighbours and from the reference lists of its corners. It stays in
+// its group.
 void dotTriangleUnlink(dotTriangle* triangle);
 
 void dotTriangleRemoveFromGroup(dotTriangle* triangle);
 void dotTriangleBuildNeighbours(dotTriangle* triangle);
 void dotTriangleFreeNeighbours(dotTriangle* triangle);
-void dotTriangleDropNeighbours(dotTriangle* triangle);  // their records of it stay
+// Deletes the triangle's list of neighbours. The neighbours' records that point back to it stay.
+void dotTriangleDropNeighbours(dotTriangle* triangle);
 dotNeighbour* dotTriangleAddNeighbour(dotTriangle* triangle, dotTriangle* neighbour, uint8_t edge,
                                       uint8_t flags);
 
-// Puts `replacement` in the place of `old`. 0 when the triangle collapsed and was deleted, else 1.
-// A caller who walks a group passes its cursor, which then steps off the deleted triangle.
+// Replaces the corner `old` by `replacement`. Returns 1, or 0 if two corners were then at one
+// position and the triangle was deleted. A caller who loops over a group passes the address of its
+// current triangle as `cursor`: if that triangle is deleted, the cursor moves to the next one.
+// `cursor` may be null.
 int dotTriangleReplaceCoord(dotTriangle* triangle, dotVertex* old, dotVertex* replacement,
                             dotTriangle** cursor);
 
-// The number of the corner at a position, or -1.
+// Returns the number of the corner (0 to 2) at a position, or -1.
 int dotTriangleCornerAt(const dotTriangle* triangle, const dotCoord* coord);
 dotVertex* dotTriangleOtherVertex(const dotTriangle* triangle, const dotVertex* a,
                                   const dotVertex* b);
 
-// Unit normal of (b - a) x (c - a): 1, or 0 with a zero vector for a triangle without area.
+// Computes the unit normal of the triangle a, b, c. Returns 1, or 0 and a zero vector for a
+// triangle without area.
 int dotCalcNormal(float out[3], const float a[3], const float b[3], const float c[3]);

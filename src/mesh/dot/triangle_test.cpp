@@ -12,8 +12,8 @@ namespace {
 using Entry = std::tuple<const dotTriangle*, int, int>;  // neighbour, edge, flags
 using Lists = std::map<const dotTriangle*, std::vector<Entry>>;
 
-// What entering a triangle must add to the neighbour lists: at each edge everything at its first
-// position is looked at, in the order of the vertices and of their references.
+// Adds the neighbour records that a new triangle must create: for each edge, all triangles at the
+// edge's first position are visited, in the order of the vertices there and of their references.
 void expectNeighbours(const dotTriangle* t, dotVertex* const corners[3], Lists* lists) {
   const auto add = [&](const dotTriangle* owner, Entry entry) {
     (*lists)[owner].insert((*lists)[owner].begin(), entry);
@@ -40,9 +40,9 @@ void expectNeighbours(const dotTriangle* t, dotVertex* const corners[3], Lists* 
 
 }  // namespace
 
-// Three fans on one hub, of two kinds of vertices, in random order and windings: many triangles
-// share each spoke, and the hub is searched from the rim. Whether they are linked one by one or all
-// at the end makes no difference.
+// Three fans share one centre, with two kinds of vertices, in random order and orientation. Many
+// triangles share each edge at the centre, and the centre is searched from the other end of the
+// edge. The neighbours must be the same whether they are linked one by one or all at the end.
 void expectNeighboursAtHub(bool fromTheStart) {
   SCOPED_TRACE(fromTheStart);
   TestMesh mesh(fromTheStart);
@@ -110,7 +110,7 @@ TEST(dotTriangle, ReplacingACornerMovesOrDeletes) {
 
   EXPECT_EQ(dotTriangleReplaceCoord(newer, v[2], v[0], nullptr), 1);
   EXPECT_EQ(newer->corners[0], v[0]);
-  EXPECT_FLOAT_EQ(dotTriangleNormal(newer)[1], -1);  // in the plane y = 0 now
+  EXPECT_FLOAT_EQ(dotTriangleNormal(newer)[1], -1);  // lies in the plane y = 0 now
   EXPECT_EQ(meshFault(mesh.octree), "");
 
   dotTriangle* cursor = newer;
@@ -124,7 +124,8 @@ TEST(dotTriangle, ReplacingACornerMovesOrDeletes) {
 TEST(dotTriangle, NormalOfATriangleWithoutAreaIsZero) {
   const float a[3] = {0, 0, 0}, b[3] = {1e-30f, 0, 0}, c[3] = {0, 1e-30f, 0}, d[3] = {2e-30f, 0, 0};
   float n[3];
-  EXPECT_EQ(dotCalcNormal(n, a, b, c), 1);  // tiny, but computed in double precision
+  EXPECT_EQ(dotCalcNormal(n, a, b, c),
+            1);  // a tiny area, but the computation uses double precision
   EXPECT_EQ(n[2], 1);
   EXPECT_EQ(dotCalcNormal(n, a, b, d), 0);
   EXPECT_EQ(n[2], 0);
@@ -152,7 +153,8 @@ TEST(dotPrimitive, ReplacingAVertexMovesPointsAndTextsButCollapsesLines) {
   EXPECT_EQ(meshFault(mesh.octree), "");
 }
 
-// All low-level operations in random order on a few positions, where everything meets everything.
+// All low-level operations in random order on a few positions, so that they often affect each
+// other.
 TEST(dotMesh, StaysConsistentUnderRandomEdits) {
   for (uint32_t seed = 1; seed <= 8; seed++) {
     SCOPED_TRACE(seed);

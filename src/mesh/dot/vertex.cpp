@@ -94,7 +94,7 @@ void dotVertexDelete(dotOctree* octree, dotVertex* vertex) {
 
 namespace {
 
-// Hands the primitives of `from` to `to`.
+// Makes all primitives that use `from` use `to` instead.
 void moveReferences(dotVertex* from, dotVertex* to) {
   while (dmAttribute* ref = from->refs) {
     assert(ref->tag != DOT_REF_SHELF);
@@ -117,7 +117,7 @@ void moveReferences(dotVertex* from, dotVertex* to) {
   }
 }
 
-// Takes a position out of its leaf, or out of the loose ones.
+// Removes a position from its leaf or from octree->looseCoords.
 void unlinkCoord(dotOctree* octree, dotCoord* coord) {
   dotOctreeNode* leaf = dotOctreeFindLeaf(octree->root, coord->pos);
   for (dotCoord** list : {&leaf->coords, &octree->looseCoords}) {

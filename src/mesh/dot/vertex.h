@@ -1,8 +1,9 @@
 // Positions and vertices of a mesh.
 //
-// A position exists once for each exact bit pattern of its coordinates (so 0.0 and -0.0 are two);
-// on it hang the vertices that differ in format or in their data. Vertices are made by
-// dotOctreeAddVertex and its kin (octree.h) and know every primitive that uses them.
+// A position exists only once for each exact bit pattern of its coordinates (so 0.0 and -0.0
+// differ). It owns one vertex for each combination of format and data that is used there. Vertices
+// are created by dotOctreeAddVertex and similar functions (octree.h) and list all primitives that
+// use them.
 #pragma once
 
 #include <cstdint>
@@ -25,84 +26,87 @@ enum dotReferenceTag : uint8_t {
   DOT_REF_LINE = 2,
   DOT_REF_POINT = 3,
   DOT_REF_TEXT = 4,
-  DOT_REF_SHELF = 5,  // stands for others: stages/shelf.h
+  DOT_REF_SHELF = 5,  // a group of references that were set aside: stages/shelf.h
 };
 
 struct dotVertex {
-  dotVertex* next;  // of the same position, older
+  dotVertex* next;  // next older vertex at the same position
   dotCoord* coord;
-  dmAttribute* refs;    // DOT_REF_...: the primitives that use the vertex, newest first
-  dpgHash* attributes;  // name to dotVertexAttribute; null until there is one
-  union {               // the colour wins when the format has both
+  dmAttribute* refs;    // the primitives that use the vertex (DOT_REF_...), newest first
+  dpgHash* attributes;  // maps names to dotVertexAttribute; null if there are none
+  union {               // if the format has both, only the colour is stored
     float normal[3];
     float colour[4];
   };
   float uv[2];
-  float extra[3];  // turned with the vertex like a direction
-  int32_t degree;  // scratch
+  float extra[3];  // a direction: rotated when the vertex is transformed
+  int32_t degree;  // for temporary use by any algorithm
   uint8_t format;  // DOT_VERTEX_...
 };
 
 struct dotCoord {
-  dotCoord* next;       // in its leaf
+  dotCoord* next;       // in the same leaf of the octree
   dotVertex* vertices;  // newest first
   float pos[3];
-  uint32_t corners;  // triangle corners here: tells where a search is short, nothing else
-  uint64_t mark;     // scratch
+  uint32_t corners;  // number of triangle corners here; used only to choose the shorter search
+  uint64_t mark;     // for temporary use by any algorithm
 };
 
 // Named values of one vertex, such as results of an analysis.
 struct dotVertexAttribute {
   uint32_t count;
-  uint32_t components;  // below 5
+  uint32_t components;  // at most 4
   uint32_t type;        // 0 to 6, see dotVertexAttributeSize
   void* data;           // `count` values of the type
 };
 
-dotVertex* dotVertexCreate();  // on no position yet
+dotVertex* dotVertexCreate();  // not yet at any position
 dotCoord* dotCoordCreate();
 
-// Nobody sees such a difference: 0.006 degrees of a normal, a fraction of a step of 8-bit colour,
-// half a pixel of a texture that is 5,000 wide.
+// The greatest difference of two values that count as equal. It is invisible: 0.006 degrees of a
+// normal, less than a step of an 8-bit colour, half a pixel of a texture that is 5,000 pixels wide.
 constexpr float kSameVertexValue = 0.0001f;
 
-// Whether a vertex has this format and, for each of its data, values that differ by no more than
-// kSameVertexValue. Null passes.
+// Whether a vertex has this format and its data differ from the given ones by at most
+// kSameVertexValue. Data given as null aren't compared.
 bool dotVertexMatches(const dotVertex* vertex, uint8_t format, const float normal[3],
                       const float colour[4], const float uv[2], const float extra[3]);
 
-// The vertex that the octree holds for a copy of `vertex`, moved by `matrix` when given. Named
-// values are copied only with a matrix.
+// Copies a vertex into `octree`, transformed by `matrix` unless that is null, or returns an equal
+// vertex that exists there. Named values are copied only if there is a matrix.
 dotVertex* dotVertexCopy(dotOctree* octree, const dotVertex* vertex, const float matrix[16]);
 
-// Deletes every primitive that uses the vertex, too. The position stays.
+// Deletes the vertex and all primitives that use it, but not its position.
 void dotVertexDelete(dotOctree* octree, dotVertex* vertex);
 
-// Takes the vertex off its position.
+// Removes the vertex from its position.
 void dotVertexUnlink(dotVertex* vertex);
 
-// Joins the vertices of a position that are alike and drops those that nothing uses. 0 when none is
-// left and the position was removed, else 1. Triangles and lines that collapse are deleted.
+// Merges equal vertices of a position and deletes unused ones, as well as triangles and lines that
+// collapse. Returns 1, or 0 if no vertex was left and the position was deleted too.
 int dotCoordMergeVertices(dotOctree* octree, dotCoord* coord);
 
-// Deletes the vertices, then the position. It must be out of its leaf.
+// Deletes a position and its vertices. The position must already have been removed from its leaf.
 void dotCoordFree(dotOctree* octree, dotCoord* coord);
 
-// A name that is there already keeps its values. Null for a null argument or 5 components and more.
+// Adds named values to a vertex. If the name exists already, its old values stay. Returns null if
+// an argument is null, the type is unknown or there are more than 4 components.
 dotVertexAttribute* dotVertexSetAttribute(dotVertex* vertex, const char* name, uint32_t count,
                                           uint32_t components, uint32_t type, const void* data);
 dotVertexAttribute* dotVertexGetAttribute(const dotVertex* vertex, const char* name);
 
-// Bytes of one value; 0 for an unknown type.
+// Returns the size of one value in bytes, or 0 for an unknown type.
 uint32_t dotVertexAttributeSize(uint32_t type);
 
-// The tables behind them.
+// Tables of named values. Each vertex with such values has one (dotVertex::attributes).
 dpgHash* dotVertexDataTableCreate();
 dotVertexAttribute* dotVertexDataAdd(dpgHash* table, const char* name, uint32_t count,
                                      uint32_t components, uint32_t type, const void* data);
 void dotVertexDataTablePut(dpgHash* table, const char* name, dotVertexAttribute* entry);
 dotVertexAttribute* dotVertexDataFind(const dpgHash* table, const char* name);
-int dotVertexDataCopy(dotVertexAttribute* target, const dotVertexAttribute* source);  // 0 or -1
-int dotVertexDataTableCopy(dpgHash* target, dpgHash* source);                         // 0 or -1
-void dotVertexDataFree(dotVertexAttribute* entry);  // its values only
+// Copies one set of values. Returns 0 on success, -1 if an argument is null.
+int dotVertexDataCopy(dotVertexAttribute* target, const dotVertexAttribute* source);
+// Copies all sets of values. Returns 0 on success, -1 if an argument is null.
+int dotVertexDataTableCopy(dpgHash* target, dpgHash* source);
+void dotVertexDataFree(dotVertexAttribute* entry);  // frees the values, not the entry
 void dotVertexDataTableFree(dpgHash* table);

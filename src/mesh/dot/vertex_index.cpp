@@ -7,9 +7,9 @@
 
 namespace {
 
-// One number for all data of a vertex. Its weights have nothing in common, so that few vertices
-// that differ get the same. Of vertices that match, the keys differ by the weights' sum times the
-// greatest difference of a value at most.
+// Vertices are sorted by a key that combines all their data into one number. The weights are
+// unrelated numbers, so different vertices rarely get the same key. The keys of matching vertices
+// differ at most by the sum of the weights times kSameVertexValue.
 constexpr double kShade[] = {0.836, 0.523, 0.698, 0.271}, kUv[] = {0.917, 0.389};
 constexpr double kExtra[] = {0.467, 0.758, 0.611};
 constexpr double kMostApart = 6 * kSameVertexValue;
@@ -30,7 +30,7 @@ double keyOf(uint8_t format, const float* normal, const float* colour, const flo
   }
   if (format & DOT_VERTEX_UV) key += weigh(uv, kUv, 2);
   if (format & DOT_VERTEX_EXTRA) key += weigh(extra, kExtra, 3);
-  return key == key ? key : 0;  // a map has no place for what isn't a number
+  return key == key ? key : 0;  // NaN can't be a key of a map
 }
 
 }  // namespace

@@ -1,5 +1,5 @@
-// Inside the library: finds a vertex at a position that has many, such as the tip of a cone, where
-// each triangle has a normal of its own.
+// Inside the library: finds vertices quickly at a position that has many, such as the tip of a
+// cone, where each triangle has its own normal.
 #pragma once
 
 #include <cstddef>
@@ -12,20 +12,21 @@ struct dotVertex;
 
 class dotVertexIndex {
  public:
-  // The newest vertex of the position that dotVertexMatches these data, or null. No data may be
-  // null that the format has.
+  // Returns the newest vertex of the position for which dotVertexMatches is true, or null. Pointers
+  // to data that `format` includes must not be null.
   dotVertex* find(const dotCoord* coord, uint8_t format, const float* normal, const float* colour,
                   const float* uv, const float* extra);
 
-  void add(const dotCoord* coord, dotVertex* vertex);  // the newest one now
+  // `vertex` must be the newest one of the position.
+  void add(const dotCoord* coord, dotVertex* vertex);
   void forget(const dotCoord* coord) { positions_.erase(coord); }
 
  private:
   struct Entry {
     dotVertex* vertex;
-    size_t age;  // the later one has the greater number
+    size_t age;  // counts up: newer vertices have greater numbers
   };
-  using Position = std::multimap<double, Entry>;  // by keyOf
+  using Position = std::multimap<double, Entry>;  // sorted by keyOf
 
   static void add(Position* position, dotVertex* vertex);
 

@@ -13,7 +13,7 @@ namespace {
 constexpr int kGoOn = 1;
 constexpr float kLargest = std::numeric_limits<float>::max();
 
-// What the walk returns after an answer other than kGoOn.
+// Converts the value with which a callback stopped a loop into the result of the loop.
 int end(int answer, VisitError error, const char* function) {
   if (answer == 0 || answer == -1) return answer;
   return dpgError(error, 1, "Unexpected return from %s\n", function);

@@ -1,8 +1,8 @@
-// Visits every position of a mesh, whatever its groups.
+// Loops over all positions of a mesh, whatever groups use them.
 //
 //   dotForEachCoord(octree->root, [&](dotCoord* coord) { ... });
 //
-// Primitives and vertices may change meanwhile, positions may not.
+// During the loop, primitives and vertices may be changed, but no positions.
 #pragma once
 
 #include <cstdint>
@@ -19,21 +19,24 @@ void dotForEachCoord(const dotOctreeNode* node, const Visit& visit) {
   for (dotCoord* coord = node->coords; coord; coord = coord->next) visit(coord);
 }
 
-// The forms with a visit function that can end the walk: it answers 1 to go on, 0 to end it, -1 to
-// fail it, and the walk returns the last answer. Any other one is reported and fails the walk.
+// Loops whose callback can stop them. The callback returns 1 to continue, 0 to stop or -1 to stop
+// with a failure, and the loop returns the last of these values. Any other value is reported as an
+// error and stops the loop with -1.
 using dotCoordVisit = int (*)(dotCoord* coord, void* data);
 int dotVoxelVisitPoints(const dotOctree* octree, dotCoordVisit visit, void* data);
 
-// These points include the split points of the tree: fit for extents, not for counting.
+// dotVoxelVisitFPoint3s also visits the split points of the tree. So it is good for bounding boxes,
+// but not for counting.
 using dotPointVisit = int (*)(const float point[3], void* data);
 int dotVoxelVisitFPoint3s(const dotOctree* octree, dotPointVisit visit, void* data);
 
-// The nearest position in the leaf that holds a place, not of the whole mesh. Null in an empty
-// leaf.
+// Returns the position nearest to a point among those in the leaf that contains the point;
+// elsewhere in the mesh there may be a nearer one. Returns null if the leaf is empty.
 dotCoord* dotOctreeNearestCoordInLeaf(const dotOctree* octree, const float point[3]);
 
-// Over all positions. Without any, the range stays empty (minimum above maximum), the extreme point
-// isn't written and the distance is NaN. Returns 1.
+// These functions consider all positions of the mesh. If there are none, the range is empty
+// (minimum above maximum), the extreme point isn't written and the greatest distance is NaN.
+// dotOctreeExtentAlong and dotOctreeExtremePoint always return 1.
 int dotOctreeExtentAlong(const dotOctree* octree, const float direction[3], float* min, float* max);
 int dotOctreeExtremePoint(const dotOctree* octree, const float direction[3], float point[3]);
 float dotOctreeMaxDistance(const dotOctree* octree, const float point[3]);

@@ -18,7 +18,7 @@ bool selected(const dotLod* lod, float distance) {
   return distance == kLodEvery || lod->nearDist == distance;
 }
 
-// The successor is taken first, so `visit` may delete the LOD.
+// Calls `visit` for every LOD with this near distance; `visit` may delete the LOD.
 template <class Visit>
 void forEachLod(const dotOctree* octree, float distance, Visit visit) {
   for (const dotLodSet* set = octree->lodSets; set; set = set->next) {
@@ -92,8 +92,8 @@ dotLod* dotOctreeFindLod(const dotOctree* octree, float distance) {
 
 namespace {
 
-// The first triangle from a place in the hierarchy on: the groups from `group` on, the LODs after
-// `lod`, the sets after `set`.
+// Returns the first triangle in `group` and the groups after it, then in the LODs after `lod`, then
+// in `set` and the sets after it.
 dotTriangle* firstFrom(float distance, const dotLodSet* set, const dotLod* lod,
                        const dotGroup* group) {
   for (;;) {
@@ -163,7 +163,8 @@ void freeCoords(dotOctreeNode* node) {
 
 void dotOctreeEmpty(dotOctree* octree) {
   if (octree->triangleIndexBuilt) dotOctreeDropTriangleIndex(octree);
-  // The others first: they leave lists in which triangles stand, too.
+  // Lines, points and texts are deleted one by one first: they remove themselves from the reference
+  // lists of vertices, which also contain triangles.
   forEachGroup(octree, kLodEvery, [](dotGroup* group) {
     dotGroupClearRecords(group, DOT_RECORDS_TRIANGLES | DOT_RECORDS_LINES);
     while (group->lines) dotLineDelete(group->lines);

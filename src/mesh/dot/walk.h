@@ -1,6 +1,6 @@
-// Operations on all LODs of one near distance, or on all for kLodEvery (lod.h).
+// Operations on all LODs with a given near distance, or on all LODs for kLodEvery (lod.h).
 //
-// Distances in their order:
+// To loop over the distances in order:
 //
 //   for (float d = dotOctreeGetFirstLodDistance(octree); d != kLodNone;
 //        d = dotOctreeGetNextLodDistance(octree, d)) { ... }
@@ -12,7 +12,8 @@ struct dotLod;
 struct dotOctree;
 struct dotTriangle;
 
-// The smallest distance, or the greatest with octree->farFirst; kLodNone when there is none.
+// Returns the smallest distance or, if octree->farFirst is set, the greatest one; kLodNone if there
+// is none.
 float dotOctreeGetFirstLodDistance(const dotOctree* octree);
 float dotOctreeGetNextLodDistance(const dotOctree* octree, float distance);
 float dotOctreeGetLodDistanceAbove(const dotOctree* octree, float distance);
@@ -20,18 +21,20 @@ float dotOctreeGetLodDistanceBelow(const dotOctree* octree, float distance);
 
 uint32_t dotOctreeCountTriangles(const dotOctree* octree, float distance);
 uint32_t dotOctreeCountLines(const dotOctree* octree, float distance);
-dotLod* dotOctreeFindLod(const dotOctree* octree, float distance);  // the first one, or null
+// Returns the first LOD with this near distance, or null.
+dotLod* dotOctreeFindLod(const dotOctree* octree, float distance);
 
-// All triangles, one after the other; null at the end.
+// These functions loop over all triangles and return null at the end.
 dotTriangle* dotOctreeGetFirstTriangle(const dotOctree* octree, float distance);
 dotTriangle* dotOctreeGetNextTriangle(float distance, const dotTriangle* triangle);
 
 void dotOctreeDeleteLods(dotOctree* octree, float distance);
 
-// Deletes the primitives, vertices and positions of a whole mesh, much faster than one by one.
-// Empty groups stay. Every group must be in a LOD set of the octree.
+// Deletes all primitives, vertices and positions of a mesh, much faster than one by one. Groups
+// stay, but empty. Every group must belong to a LOD set of the octree.
 void dotOctreeEmpty(dotOctree* octree);
-void dotOctreeDiscardStrips(dotOctree* octree, float distance, uint32_t kinds);  // DOT_RECORDS_...
+// Deletes the records (DOT_RECORDS_...) of all groups, not their primitives.
+void dotOctreeDiscardStrips(dotOctree* octree, float distance, uint32_t kinds);
 void dotOctreeClearLineMarks(dotOctree* octree, float distance);
 void dotOctreeClearTriangleMarks(dotOctree* octree, float distance);
 void dotOctreeSetTriangleMarks(dotOctree* octree, float distance, uint32_t value);

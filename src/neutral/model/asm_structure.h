@@ -1,7 +1,8 @@
-// Building the structure of an assembly, and finding its nodes.
+// Builds the structure of an assembly and finds its nodes.
 //
-// First the models, then the top node, then the components from the top down. A path holds component ids
-// from the children of the top node on; without an id it means the top node.
+// Add the models first, then the top node, then the components from the top down. A path consists
+// of component ids, beginning with that of a child of the top node. An empty path means the top
+// node.
 #pragma once
 
 #include <span>
@@ -12,16 +13,18 @@
 bool hasModel(ND_AsmStructure_l05& structure, const xstring& key);
 bool isEmpty(ND_AsmStructure_l05& structure);  // without a top node or models
 
-// The first model of a key stays.
+// Adds a model, unless there is one with this key already.
 void addModel(ND_AsmStructure_l05_i& structure, const xstring& key,
               const xrchandle<ND_AsmStructModel_L05>& model);
-// Once, with the key of a model that is there.
+// Creates the top node, unless there is one already. The key has to be that of a model in the
+// structure.
 void setTopModel(ND_AsmStructure_l05_i& structure, const xstring& key);
-// Adds nothing when the node above isn't there. The last id of the path is the new node's own.
+// Adds a component below the node to which all ids of the path but the last one lead; the last id
+// is the component's own. Does nothing when that node doesn't exist.
 void addNode(ND_AsmStructure_l05& structure, const xstring& key, std::span<const int> path,
              const xrchandle<ND_ParamSet_K01>& parameters);
 
-// The first one; null when there is none.
+// Returns the first node with this path, or null.
 xrchandle<ND_AsmStructNode_L05> findNodeByPath(ND_AsmStructure_l05& structure,
                                                std::span<const int> path);
 xrchandle<ND_AsmStructNode_L05> findChildByCompID(const xrchandle<ND_AsmStructNode_L05>& node,

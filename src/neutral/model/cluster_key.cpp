@@ -10,7 +10,8 @@ constexpr char kMark[] = "CLUSTERKEY&";
 struct Code {
   const char *letter, *character;
 };
-// In this order: what one of them makes, the next one may change.
+// Replacements are made in this order, which matters: a later one may change the result of an
+// earlier one.
 constexpr Code kCodes[] = {{"H", "#"}, {"X", "!"},  {"b", "\\"}, {"f", "/"}, {"c", ":"}, {"s", "*"},
                            {"q", "?"}, {"u", "\""}, {"l", "<"},  {"m", ">"}, {"p", "|"}};
 

@@ -2,8 +2,9 @@
 //
 //   CLUSTERKEY&a1&a6&a7!CLUSTERKEY&a2&a8&a3!a4!a5
 //
-// "!" follows a4 only when there is one. "#" and a letter stand for a character that file names don't
-// take; parsing turns such a character behind "#" back into the letter, and "%20" into a blank.
+// A "!" follows a4 only when a4 isn't empty. A character that file names can't contain is written
+// as "#" and a letter. Parsing turns such a character after a "#" back into the letter, and "%20"
+// into a blank.
 #pragma once
 
 #include <array>
@@ -13,10 +14,11 @@
 using ndClusterNames = std::array<xstring, 8>;  // a1 to a8
 
 xstring makeClusterKey(const ndClusterNames& names);
-// Leaves names that the key doesn't reach as they are. False when a1, a2 or a3 is empty then.
+// Splits a key into names. Names for which the key has no part are unchanged. False when a1, a2 or
+// a3 is empty afterwards.
 bool parseClusterKey(const xstring& key, ndClusterNames& names);
 
-// Blanks become "%20".
+// Replaces blanks by "%20".
 void escapeBlanks(xstring& text);
 
 // ---- Their characters
@@ -24,8 +26,9 @@ void escapeBlanks(xstring& text);
 xstring replaceHashCodes(xstring text);       // "#f" becomes "/", and a blank "%20"
 xstring replaceHashCharacters(xstring text);  // "#/" becomes "f"
 
-// "%41" becomes "A". "%" always goes; two characters behind it that are no number, or 0, stay.
+// Decodes escapes, for example "%41" to "A". When the two characters after a "%" aren't a number,
+// or are 0, only the "%" is removed.
 xstring decodePercentEscapes(const xstring& text);
 
-// 0x41 for "41"; 0 for what isn't a number of two characters.
+// Returns 0x41 for "41", and 0 for a text that isn't a hexadecimal number of two characters.
 char16_t hexPairToChar(const xstring& text);

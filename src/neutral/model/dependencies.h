@@ -1,11 +1,11 @@
-// Dependencies of a model: their placements, and dependencies in another version of the schema.
+// Dependencies of a model: their placements, and conversion to other versions of the schema.
 //
 //   const auto newer = convertDependency<ND_Dependency_L05>(older);
 //
-// Each version is made from the one before it, and the J03 version from all that extend it; an
-// older dependency passes through all versions between. Other ways back don't compile. What both
-// versions have is shared, except lists and what is converted; an instruction doesn't pass from L03
-// to L05. Null gives null.
+// Each version is made from the one before it, so an older dependency passes through all versions
+// between. J03 can also be made from all versions that extend it; other conversions to older
+// versions don't compile. Attributes that both versions have are shared, except for lists and for
+// those that are converted. An instruction isn't passed from L03 to L05. Null gives null.
 #pragma once
 
 #include "neutral/model/elements.h"
@@ -18,12 +18,13 @@
 
 // ---- Placements
 
-// The axes, then the origin times `scale`. `normalise` divides the axes by the length of the first one.
+// Writes the axes, then the origin times `scale`. `normalise` divides the axes by the length of the
+// first one.
 void getPlacementArray(const xrchandle<ND_CompMatrix>& matrix, double scale, double result[12],
                        bool normalise);
 
-// Moves components: a converter for the dependencies of an L01 model. A scale that isn't above 0 takes
-// the placements away. A dependency without a placement comes back itself.
+// Scales the placement of a component. This is a converter for the dependencies of an L01 model. A
+// scale of 0 or less removes the placement. A dependency without a placement is returned itself.
 struct ScaleCompMatrixL01 {
   double scale;
   bool normalise;
@@ -39,7 +40,8 @@ xrchandle<To> convertComponent(const xrchandle<ND_Component_J03>& component) {
   return result;
 }
 
-// By a pointer to each version, one to that which it is made from.
+// Declares, by pointers to the types, from which version each version is made. The functions have
+// no bodies.
 void* ndOlderDependencyOf(ND_Dependency_J03*);
 ND_Dependency_J03* ndOlderDependencyOf(ND_Dependency_L01*);
 ND_Dependency_L01* ndOlderDependencyOf(ND_Dependency_L03*);
@@ -75,7 +77,7 @@ xrchandle<typename To::Data> convertDependency(const xrchandle<From>& dependency
   }
 }
 
-// With a new list of new dependencies.
+// Converts the dependencies of a model. The result has a new list of new dependencies.
 template <class To, class From>
 xrchandle<typename To::Data> convertModelDependencies(const xrchandle<From>& dependencies) {
   if (!xisobject(dependencies.get())) return nullptr;

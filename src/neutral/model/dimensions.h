@@ -1,4 +1,5 @@
-// Inside the library: the base dimensions of quantities, and the three orders in which they are written.
+// Inside the library: the base dimensions of quantities, and the three orders in which they are
+// written.
 #pragma once
 
 #include <cmath>
@@ -25,7 +26,7 @@ inline constexpr ndDimension kLength = DIMENSION("m", Length), kTime = DIMENSION
                              kAngle = DIMENSION("rad", Angle);
 #undef DIMENSION
 
-// Of the schema, of names of SI units and of names made from a system's units.
+// The orders of the schema, of names of SI units, and of names made from a system's units.
 inline constexpr const ndDimension* kDimensions[] = {&kLength,  &kTime,       &kMass, &kTemperature,
                                                      &kCurrent, &kLuminosity, &kAngle};
 inline constexpr const ndDimension* kOrderInSIName[] = {
@@ -33,17 +34,19 @@ inline constexpr const ndDimension* kOrderInSIName[] = {
 inline constexpr const ndDimension* kOrderInSystemName[] = {
     &kLength, &kMass, &kTime, &kAngle, &kTemperature, &kCurrent, &kLuminosity};
 
-inline constexpr xint kOwnSystem = 0;  // of units that can be converted
+inline constexpr xint kOwnSystem = 0;  // `System` of units that can be converted
 
 // Scales are written with nine digits or more, so a unit this near to SI is meant to be SI.
 inline constexpr double kUnitTolerance = 1e-9;
 
-// The factor that a system's unit brings into others; a scale of 0 was never given.
+// Returns the factor of a system's unit for units that are made from it. A scale of 0 means that
+// none was given, and counts as 1.
 inline double ndFactorOf(ND_UnitDef_K01& unit) {
   const double scale = unit.getScale();
   return scale == 0 || !ndIsSet(scale) ? 1 : scale;
 }
-// Units of plain temperatures have one; for the others it may be left out.
+// Returns the offset of a unit, or 0 when it has none. Only units of plain temperatures need an
+// offset.
 inline double ndOffsetOf(ND_UnitDef_K01& unit) {
   const double offset = unit.getOffset();
   return ndIsSet(offset) ? offset : 0;

@@ -1,11 +1,11 @@
-// Reading and filling collections that may be missing, or hold nothing at some of their places.
+// Reads and fills collections that may be missing, or may have empty places.
 #pragma once
 
 #include <utility>
 
 #include "objects/xcontainers.h"
 
-// The texts or objects of a sequence.
+// Returns the texts or objects of a sequence, without empty places.
 template <class Sequence>
 std::vector<typename Sequence::ElemType> ndElements(const xrchandle<Sequence>& sequence) {
   if (!xisobject(sequence.get())) return {};
@@ -25,7 +25,7 @@ std::vector<xstring> ndNamesIn(const Dictionary& dictionary) {
   return names;
 }
 
-// The collection of a data object; a new one when it is missing.
+// Returns a collection of a data object, and creates the collection when it is missing.
 template <class Owner, class Collection>
 xrchandle<Collection> ndFillable(Owner& owner, xrchandle<Collection> (Owner::*getter)(),
                                  void (Owner::*setter)(xrchandle<Collection>)) {
@@ -33,7 +33,8 @@ xrchandle<Collection> ndFillable(Owner& owner, xrchandle<Collection> (Owner::*ge
   return (owner.*getter)();
 }
 
-// The entries of a dictionary in the order of its slots, without those that have an empty key.
+// Returns the entries of a dictionary in the order of its slots, without those that have an empty
+// key.
 template <class Dictionary>
 std::vector<std::pair<xstring, typename Dictionary::ElemType>> ndEntries(
     const xrchandle<Dictionary>& dictionary) {

@@ -7,7 +7,8 @@ namespace {
 
 constexpr uint8_t kKeepStatus = 128;
 
-// What both versions do: items and simple values are shared, collections are new.
+// Converts an instance in either direction: items and simple values are shared, collections are
+// new.
 template <class To, class From>
 xrchandle<typename To::Data> convertInstance(const xrchandle<From>& instance) {
   const auto result = ndMakeFrom<To>(instance);

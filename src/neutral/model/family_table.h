@@ -1,7 +1,7 @@
-// Family tables: finding instances, filling new ones, and tables in the other version.
+// Family tables: finding and filling instances, and converting tables to the other version.
 //
-// A path names instances from the children of the top one down; without a name it means the top one.
-// Editing a table: neutral/model/edit/family_table.h.
+// A path consists of the names of instances, beginning with a child of the top instance. An empty
+// path means the top instance. Editing a table: neutral/model/edit/family_table.h.
 #pragma once
 
 #include <algorithm>
@@ -15,7 +15,7 @@
 
 bool hasItemNamed(const xstring& name, const xrchandle<ND_ItemSeq_J03>& items);
 
-// The place of a child, -1 when there is none of that name.
+// Returns the index of the first child with this name, or -1.
 template <class InstanceSeq>
 int indexOfInstance(const xrchandle<InstanceSeq>& instances, const xstring& name) {
   const int count = xisobject(instances.get()) ? instances->getarraysize() : 0;
@@ -26,7 +26,8 @@ int indexOfInstance(const xrchandle<InstanceSeq>& instances, const xstring& name
   return -1;
 }
 
-// `columns` gets those that the last instance above the wanted one declares.
+// Returns the instance with this path, or null. `columns` becomes the columns that the last
+// instance above it declares.
 template <class FamilyTable>
 auto findFamilyInstance(const xrchandle<FamilyTable>& table, const xrchandle<xstringsequence>& path,
                         xrchandle<ND_ItemSeq_J03>& columns) {
@@ -47,8 +48,9 @@ bool isGeneric(Instance& instance) {
   return xisobject(children.get()) && children->getarraysize() > 0;
 }
 
-// What lies below an instance, itself included. It is endless when one of them lies below itself, and
-// counts as endless when nobody could go through it all: generics that are shared can make it that big.
+// The size of the tree that consists of an instance and everything below it. The tree is endless
+// when an instance is below itself. It also counts as endless when it is too large to go through,
+// which is possible because generics can be shared.
 struct ndExtent {
   static constexpr int kDeepest = 1000, kMost = 10'000'000;
   bool isEndless() const { return depth > kDeepest || count > kMost; }
@@ -57,14 +59,16 @@ struct ndExtent {
   int64_t count = 1;
 };
 
-// Generics that are shared are measured once.
+// Measures the tree of an instance. `known` keeps the results, so that shared generics are measured
+// only once.
 template <class Instance>
 ndExtent extentOf(Instance& instance, std::unordered_map<const xobject*, ndExtent>& known,
                   int depth = 0) {
   const auto children = instance.getChildren();
   const int size = xisobject(children.get()) ? children->getarraysize() : 0;
   if (size == 0) return {1, 1};
-  const auto [place, isNew] = known.try_emplace(&instance);  // endless, in case it is met below
+  // If the instance is below itself, it finds this entry, which means endless.
+  const auto [place, isNew] = known.try_emplace(&instance);
   if (!isNew || depth > ndExtent::kDeepest) return place->second;
   ndExtent extent{1, 1};
   for (int i = 0; i < size && !extent.isEndless(); i++) {
@@ -77,7 +81,7 @@ ndExtent extentOf(Instance& instance, std::unordered_map<const xobject*, ndExten
   return known[&instance] = extent;
 }
 
-// Whether a table, or what lies below an instance, is endless (ndExtent).
+// Whether a table, or the tree of an instance, is endless (ndExtent).
 template <class X>
 bool isEndless(const xrchandle<X>& x) {
   if (!xisobject(x.get())) return false;
@@ -89,7 +93,8 @@ bool isEndless(const xrchandle<X>& x) {
   }
 }
 
-// The topmost one that declares the column `name`, from `instance` down, which isn't endless.
+// Returns the topmost instance that declares the column `name`, from `instance` down, or null. The
+// tree of `instance` must not be endless.
 template <class Instance>
 xrchandle<Instance> ndDeclaringInstance(const xrchandle<Instance>& instance, const xstring& name) {
   if (hasItemNamed(name, instance->getItems())) return instance;
@@ -98,7 +103,8 @@ xrchandle<Instance> ndDeclaringInstance(const xrchandle<Instance>& instance, con
   }
   return nullptr;
 }
-// The same for any instance; null for endless ones, too.
+// Does the work of ndDeclaringInstance for any instance. Returns null when the tree is endless,
+// too.
 template <class Instance>
 xrchandle<Instance> findInstanceByItemName(const xrchandle<Instance>& instance,
                                            const xstring& name) {
@@ -106,7 +112,8 @@ xrchandle<Instance> findInstanceByItemName(const xrchandle<Instance>& instance,
   return ndDeclaringInstance(instance, name);
 }
 
-// Whether all values, which may be simple ones, can take the places of the cells that are there.
+// Whether every value fits the existing cell with the same key (ndFits). The values may be simple
+// ones.
 template <class Cells, class Dictionary>
 bool fitCells(const xrchandle<Dictionary>& values, const xrchandle<Cells>& cells) {
   if (!xisobject(cells.get())) return true;
@@ -137,16 +144,16 @@ void addChild(ND_Instance_L03_i& instance, const xrchandle<ND_Instance_L03>& chi
 
 // ---- Copies and the other version
 
-// Shares the cells, comments and columns, without children and increments. The status 128 keeps the
-// old one.
+// Copies an instance without its children and increments. The copy shares the cells, comments and
+// columns. A `verifyStatus` of 128 keeps the old status.
 xrchandle<ND_Instance_L03_i> copyInstance(const xrchandle<ND_Instance_L03>& instance,
                                           uint8_t verifyStatus);
 
-// With all descendants; null when they are endless. Empty comments are dropped on the way up; comments,
-// units and increments on the way down.
+// Convert an instance with all its descendants. Null when its tree is endless. The conversion to
+// L03 drops empty comments; the conversion to J03 drops comments, units and increments.
 xrchandle<ND_Instance_L03> convertInstanceJ03ToL03(const xrchandle<ND_Instance_J03>& instance);
 xrchandle<ND_Instance_J03> convertInstanceL03ToJ03(const xrchandle<ND_Instance_L03>& instance);
-// Null without a top instance, too.
+// Return null also when the table has no top instance.
 xrchandle<ND_FamilyTable_L03> convertFamilyTableJ03ToL03(
     const xrchandle<ND_FamilyTable_J03>& table);
 xrchandle<ND_FamilyTable_J03> convertFamilyTableL03ToJ03(

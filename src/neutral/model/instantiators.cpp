@@ -4,7 +4,8 @@
 
 namespace {
 
-// `Base` is an instantiator or an alternate of one. Both ends may be null.
+// An instantiator, or an alternate of one, depending on `Base`. The creator and the propagator may
+// be null.
 template <class Base>
 class Instantiator : public Base {
  public:
@@ -40,7 +41,8 @@ class Instantiator : public Base {
   ndpropagator* propagator_;
 };
 
-// One for each version that the source chains, beside the propagators at the same places.
+// An instantiator for a source. For each version that is chained to the source, it chains another
+// one, which uses the propagator at the same place of the propagators' chain.
 class SourceInstantiator : public Instantiator<ndinstantiator> {
  public:
   SourceInstantiator(unipdmndsource* source, ndpropagator* propagator, bool isOwner)

@@ -1,7 +1,8 @@
-// Ends of the neutral data runtime over objects of a client: instantiators that ask a source for their
+// Connects objects of a client to the neutral data runtime: instantiators that ask a source for its
 // objects, and propagators that only name a type (neutral/runtime/ndpropagator.h).
 //
-// Clients implement the sources. A source chains versions of one kind of data as instantiators do.
+// Clients implement the sources. Like instantiators, sources for several versions of the same data
+// are chained.
 #pragma once
 
 #include <span>
@@ -11,7 +12,7 @@
 class unipdmndcreator {
  public:
   virtual const char* getTypeName() = 0;
-  virtual xobject* create(const char* name) = 0;  // with a reference; null when it can't
+  virtual xobject* create(const char* name) = 0;  // returns a reference, or null on failure
   virtual void dispose(xobject** object) = 0;     // gives the object back
 
  protected:
@@ -21,8 +22,9 @@ class unipdmndcreator {
 class unipdmndsource : public unipdmndcreator {
  public:
   virtual unipdmndsource* getNext() { return nullptr; }
-  virtual void release() {}  // nobody needs it any more
-  // What makes objects with plain names, and those with '<' in their names, in its place.
+  virtual void release() {}  // called when the source isn't needed any more
+  // Creators that make the objects instead of this source, for plain names and for names with a
+  // '<'. Null for none.
   virtual unipdmndcreator* getPlainCreator() { return nullptr; }
   virtual unipdmndcreator* getTemplateCreator() { return nullptr; }
 
@@ -39,12 +41,13 @@ class unipdmndtypeinfo {
   ~unipdmndtypeinfo() = default;
 };
 
-// An instantiator for the source, paired with the first of the propagators, or of the versions chained
-// to them, that has its type. It releases the source in the end. Null when none fits.
+// Creates an instantiator for the source. It uses the first propagator of the same type, among
+// `propagators` and the versions chained to them, and releases the source in the end. Returns null
+// when there is no such propagator.
 std::unique_ptr<ndinstantiator> makeInstantiator(unipdmndsource* source,
                                                  std::span<ndpropagator* const> propagators);
 
-// Refuses every object.
+// A propagator that refuses every object.
 class unipdmndprop : public ndpropagator {
  public:
   explicit unipdmndprop(unipdmndtypeinfo& type);

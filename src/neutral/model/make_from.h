@@ -1,10 +1,11 @@
-// A data object with the values of another object, which may be of another version of the type.
+// Creates a data object with the values of another object, which may be of another version of the
+// type.
 //
 //   const auto newer = ndMakeFrom<ND_Dependency_L05>(older);
 //
-// It takes over every attribute that both types have under one name, unless their types differ, but
-// for the version number of an ND_Version_L05, which stays with its object.
-// Objects are shared, not copied. Null gives null.
+// The new object gets every attribute that both types have with the same name and a fitting type,
+// except for the version number of an ND_Version_L05, which isn't copied. Objects are shared, not
+// copied. Null gives null.
 #pragma once
 
 #include "objects/xany.h"

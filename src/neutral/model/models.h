@@ -1,14 +1,14 @@
-// Models: their keys, and models in another version of the schema.
+// Models: their keys, and conversion to other versions of the schema.
 //
 //   const auto newer = convertModel<ND_Model_L05>(older);
 //
 // Each version is made from the one before it (J03, L01, L03, then L05 or P50), L05_PX, P50_P,
 // L03_P and L03_D from their plain version, and J03 from L01; an older model passes through all
-// versions between. Other ways back don't compile. What both versions have is shared; parameters,
-// family tables and dependencies are converted where their types differ. Designated items don't
-// pass from L03 to L05, nor dependencies to L05_PX and P50_P: set them on the result. A version key
-// stays with the version it was given to. Null when a family table that is to be converted has no
-// end.
+// versions between. Other conversions to older versions don't compile. Attributes that both
+// versions have are shared; parameters, family tables and dependencies are converted where their
+// types differ. Designated items aren't passed from L03 to L05, nor dependencies to L05_PX and
+// P50_P: set them on the result. A version key isn't passed to another version. Returns null when a
+// family table that has to be converted is endless.
 #pragma once
 
 #include "neutral/model/dependencies.h"
@@ -16,20 +16,22 @@
 
 // ---- Keys
 
-// "BOLT.PRT", for an instance "BOLT_M8<BOLT>.PRT". `name` takes the place of the type.
+// Returns a key such as "BOLT.PRT", or "BOLT_M8<BOLT>.PRT" for an instance. Unless `name` is null,
+// it replaces the model's type at the end of the key.
 xstring makeModelKey(ND_ModelDescriptor_J03& descriptor, const xstring& name,
                      const xstring& instance);
-// The model must be there, with a descriptor.
+// The model has to exist and have a descriptor.
 template <class Model>
 xstring makeModelKey(const named_model_xrchandle<Model>& model, const xstring& instance = {}) {
   return makeModelKey(*model->getDescriptor(), model.name, instance);
 }
-// Of an instance, the name of its generic.
+// Returns the name of the model or, for an instance, that of its generic.
 xstring getModelLibraryName(ND_ModelDescriptor_J03& descriptor);
 
 // ---- Other versions
 
-// By a pointer to each version, one to that which it is made from.
+// Declares, by pointers to the types, from which version each version is made. The functions have
+// no bodies.
 void* ndOlderModelOf(void*);
 ND_Model_J03* ndOlderModelOf(ND_Model_L01*);
 ND_Model_L01* ndOlderModelOf(ND_Model_L03*);
@@ -42,7 +44,7 @@ ND_Model_P50* ndOlderModelOf(ND_Model_P50_P*);
 template <class Model>
 using ndOlderModel = std::remove_pointer_t<decltype(ndOlderModelOf(static_cast<Model*>(nullptr)))>;
 
-// In one step.
+// Whether a model can be converted in a single step.
 template <class To, class From>
 inline constexpr bool ndIsNextModel = std::is_base_of_v<To, From> ||
                                       std::is_base_of_v<ndOlderModel<To>, From> ||
@@ -86,13 +88,14 @@ requires(ndCanConvertModel<To, From>()) xrchandle<typename To::Data> convertMode
   }
 }
 
-// From J03 or L01.
+// `model` is of the version J03 or L01.
 template <class Model>
 NamedModel_J03 copyNamedModelJ03(const named_model_xrchandle<Model>& model) {
   return {convertModel<ND_Model_J03>(model.model), model.name};
 }
 
-// For reading parameters and family tables of newer models through the older interface: without
-// dependencies and, from L05, designated items. A J03 model made so is verified.
+// Convert a newer model, so that its parameters and family table can be read through the older
+// interface. Dependencies are left out and, from L05, designated items. A J03 model that is made in
+// this way is marked as verified.
 NamedModel_J03 convertNamedModelL03ToJ03(const NamedModel_L03& model);
 NamedModel_L03 convertNamedModelL05ToL03(const NamedModel_L05& model);

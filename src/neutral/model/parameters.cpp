@@ -5,7 +5,7 @@
 
 namespace {
 
-constexpr xint kOwnApplication = 1;  // what the library calls itself as an owner
+constexpr xint kOwnApplication = 1;  // owner code of the library itself
 
 xrchandle<ND_Parameter_J03> makeParameter(const xstring& name, ndValueType type,
                                           const xrchandle<ND_Value_J03>& value) {

@@ -1,4 +1,4 @@
-// Parameters: making, finding and reading them, and their two versions.
+// Parameters: creating, finding and reading them, and converting between their two versions.
 #pragma once
 
 #include "neutral/model/elements.h"
@@ -8,7 +8,8 @@
 #include "neutral/schema/parameters.h"
 #include "neutral/schema/values.h"
 
-// Names that the library gives a meaning: of models, then of their components, then of both.
+// Names of parameters with a special meaning: first those of models, then of components, then of
+// both.
 inline constexpr char kCommonName[] = "ZOK_COMMON_NAME";
 inline constexpr char kLengthToSI[] = "ZOK_LENGTH_TO_SI";
 inline constexpr char kQMVerified[] = "QM_VERIFIED";
@@ -20,7 +21,7 @@ inline constexpr char kModified[] = "ZOK_MODIFIED";
 
 // ---- Making
 
-// The definition gets an owner of its own, with the code `application`.
+// The new definition gets an owner with the code `application`.
 xrchandle<ND_ParameterDef_J03> makeParameterDefJ03(
     const xstring& name, const xstring& dbName, int application,
     const xrchandle<ND_ParameAccessTbl>& access, int valueType,
@@ -33,7 +34,7 @@ xrchandle<ND_Parameter_K01> makeStringParameterK01(const xstring& name, const xs
 xrchandle<ND_Parameter_J03> makeRealParameterJ03(const xstring& name, double value);
 xrchandle<ND_Parameter_K01> makeLengthToSIParameter(double factor);
 
-// Appends to the set's list, which is made when it is missing.
+// Appends to the list of a set, which is created when it is missing.
 template <class Parameter>
 void addParameter(ND_ParamSet_J03_i& set, const xrchandle<Parameter>& parameter) {
   using Set = ND_ParamSet_J03_i;
@@ -42,20 +43,20 @@ void addParameter(ND_ParamSet_J03_i& set, const xrchandle<Parameter>& parameter)
 
 // ---- Finding
 
-// Those of a set; none when it is missing.
+// Returns the parameters of a set, or none when the set is missing.
 template <class ParamSet>
 auto parametersIn(const xrchandle<ParamSet>& set) {
   return ndElements(xisobject(set.get()) ? set->getParameters() : nullptr);
 }
 
-// Null for a parameter without a definition.
+// Returns null for a parameter without a definition.
 template <class Parameter>
 xstring nameOfParameter(Parameter& parameter) {
   const auto definition = parameter.getDefinition();
   return xisobject(definition.get()) ? definition->getTarnName() : xstring();
 }
 
-// The first one of that name; null when there is none.
+// Returns the first parameter with this name, or null.
 template <class ParamSet>
 auto findParameter(const xrchandle<ParamSet>& set, const xstring& name) {
   using Found = typename decltype(set->getParameters())::element_type::ElemType;
@@ -66,7 +67,7 @@ auto findParameter(const xrchandle<ParamSet>& set, const xstring& name) {
   return Found();
 }
 
-// The simple value of that parameter when it is of that type, else null.
+// Returns the simple value of the parameter `name` when it has this type, else null.
 template <class ParamSet>
 xrchandle<ND_SimpleValue_J03> findSimpleValue(const xrchandle<ParamSet>& set, const xstring& name,
                                               ndValueType type) {
@@ -74,7 +75,7 @@ xrchandle<ND_SimpleValue_J03> findSimpleValue(const xrchandle<ParamSet>& set, co
   return parameter.isNull() ? nullptr : ndSimpleValue(parameter->getValue(), type);
 }
 
-// Its text; null when there is none.
+// Returns the text of the parameter `name`, or null when it has none.
 template <class ParamSet>
 xstring getParameterString(const xrchandle<ParamSet>& set, const xstring& name) {
   const auto text = findSimpleValue(set, name, ND_STRING);
@@ -83,18 +84,19 @@ xstring getParameterString(const xrchandle<ParamSet>& set, const xstring& name) 
 
 // ---- What they say
 
-// What an access table says about a level below 5. Without an entry `value`, which may be null, gets 0.
+// Finds the entry of an access table for a level below 5. False when there is none; `value`, which
+// may be null, then gets 0.
 bool getAccessValue(uint32_t level, const xrchandle<ND_ParameAccessTbl>& table, int* value);
 bool isNotCommonNameParameter(const xstring& name);
 int indexOfName(const xstring& name, const xrchandle<xstringsequence>& names);  // -1: none
 
 // ---- Other versions. Access tables and simple values are shared
 
-// Without restriction; quantity type and description stay unset.
+// Converts a parameter. The restriction is dropped; quantity type and description stay unset.
 xrchandle<ND_Parameter_K01> toParameterK01(const xrchandle<ND_Parameter_J03>& parameter);
-// Never null.
+// Never returns null.
 xrchandle<ND_ParamSet_K01> toParamSetK01(const xrchandle<ND_ParamSet_J03>& parameters);
-// Without default and restriction. The value keeps its unit.
+// Converts a parameter without its default and restriction. The value keeps its unit.
 xrchandle<ND_Parameter_J03> convertParameterK01ToJ03(const xrchandle<ND_Parameter_K01>& parameter);
-// Null when there are no parameters.
+// Returns null when there are no parameters.
 xrchandle<ND_ParamSet_J03> convertParamSetK01ToJ03(const xrchandle<ND_ParamSet_K01>& parameters);

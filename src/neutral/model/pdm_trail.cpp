@@ -4,7 +4,7 @@
 
 namespace {
 
-// Of records that mark a revision.
+// Actions of records that contain a revision.
 enum : xint { kCheckedIn = 1004, kCheckedOut = 1005 };
 
 bool isFrom(ND_PDMTRecord_L03& record, int application, int instance) {

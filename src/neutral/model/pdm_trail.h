@@ -5,21 +5,22 @@
 
 #include "neutral/schema/records.h"
 
-// With one record, of now.
+// Creates a trail with one record, which has the current time.
 xrchandle<ND_PDMTrail_L03> makePDMTrailL03(int application, int instance, const xstring& revision);
 
 enum ndRevisionStatus {
   ND_REVISION_NO_TRAIL,
   ND_REVISION_SAME,
   ND_REVISION_OTHER,
-  ND_REVISION_UNKNOWN,  // no record says
+  ND_REVISION_UNKNOWN,  // no record has a revision of this instance
 };
 
-// Whether the newest revision of an application's instance has the number `text`, and what stands
-// behind its "#". False without a trail.
+// Finds the newest revision of an application's instance. `status` says whether its number is
+// `text`, and `tail` becomes the part after its "#". False when there is no trail.
 bool findPDMTRevisionL03(const xrchandle<ND_PDMTrail_L03>& trail, int application, int instance,
                          const xstring& text, int& status, xstring& tail);
 
 xstring makePDMTRevString(int number, const xstring& text);
-// The place of the first "#", -1 when there is none. Without anything before it, both parts stay.
+// Splits a text at its first "#". Returns the position of the "#", or -1 when there is none. When
+// nothing is before the "#", both parts are unchanged.
 int splitPDMTRevString(const xstring& source, xstring& head, xstring& tail);

@@ -12,7 +12,7 @@
 namespace {
 
 TEST(PDMTrail, TellsTheNewestRevision) {
-  const auto trail = makePDMTrailL03(3, 1, "9#x");  // says nothing, being of no application's kind
+  const auto trail = makePDMTrailL03(3, 1, "9#x");  // ignored, since no application has this kind
   const struct {
     int action, instance;
     const char* revision;
@@ -60,7 +60,7 @@ TEST(AsmStructure, IsBuiltFromTheTopDown) {
     addNode(*structure, key, path, nullptr);
   };
   add("B", {5});
-  add("C", {5});  // the first one is found
+  add("C", {5});  // has the path of B, which is found first
   add("D", {5, 9});
   add("E", {6, 9});
   add("F", {});
@@ -272,7 +272,7 @@ TEST(Instantiators, FindTheirPropagator) {
     EXPECT_STREQ(found->getNdType(), "A");
     EXPECT_STREQ(found->next()->getNdType(), "Y");
     EXPECT_TRUE(found->writeData(nullptr, "name"));
-    EXPECT_FALSE(found->next()->writeData(nullptr, "name"));  // nobody to write for
+    EXPECT_FALSE(found->next()->writeData(nullptr, "name"));  // there is no receiver
   }
   EXPECT_TRUE(source.isReleased && !next.isReleased);
   const auto head = makeInstantiator(&third, propagators);

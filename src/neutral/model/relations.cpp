@@ -36,7 +36,7 @@ ndValueL03 sum(xreal a, xreal b) { return makeValue(&ND_SimpleValue_L03::setReal
 ndValueL03 sum(const xstring& a, const xstring& b) {
   return makeValue(&ND_SimpleValue_L03::setString, xstring(a.c_str(), b.c_str()));
 }
-// Such objects can't be added; the kind stays.
+// Objects can't be added, so the sum is an empty value of the same kind.
 ndValueL03 sum(const xrchandle<ND_Icon_L03>&, const xrchandle<ND_Icon_L03>&) {
   return makeValue(&ND_SimpleValue_L03::setIcon, nullptr);
 }
@@ -126,7 +126,7 @@ ndValueL03 combine(xint operation, const SimpleValue& a, const SimpleValue& b) {
 
 // ---- Enumerations
 
-// Reals and links have no place in an enumeration.
+// Whether two values are the same entry of an enumeration, which can't contain reals and links.
 bool isSameEntry(const SimpleValue& a, const SimpleValue& b) {
   if (a->getdiscr() != b->getdiscr()) return false;
   switch (a->getdiscr()) {
@@ -155,10 +155,10 @@ xint enumPosition(const xrchandle<ND_EnumRestriction_L03>& entries, const Simple
   return -1;
 }
 
-// That of the parameter which the relation names.
+// Returns the enumeration to which the parameter named by the relation is restricted, or null.
 xrchandle<ND_EnumRestriction_L03> findEnumeration(RelationResolver& resolver,
                                                   const ndRelation& relation) {
-  constexpr xint kReference = 2, kEnumeration = 2;  // labels
+  constexpr xint kReference = 2, kEnumeration = 2;  // labels of the unions
   if (relation->getdiscr() != kReference) return nullptr;
   const auto definition = resolver.findParameterDef(relation->getReference());
   const auto restriction = xisobject(definition.get()) ? definition->getRestriction() : nullptr;
@@ -264,10 +264,11 @@ class Evaluator {
   }
 
   RelationResolver& resolver_;
-  std::vector<ND_StructRelation_L03*> path_;  // from the root to the relation at hand
-  // Relations may share parts, which would double the work with each level.
+  std::vector<ND_StructRelation_L03*> path_;  // from the root to the current relation
+  // Values that are known already. Relations may share parts; without this, the work could double
+  // with each level.
   struct Known {
-    ndRelation relation;  // held, or another one could get its address
+    ndRelation relation;  // kept alive, so that no other relation gets its address
     ndValueL03 value;
   };
   std::unordered_map<ND_StructRelation_L03*, Known> values_;

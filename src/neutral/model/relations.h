@@ -1,7 +1,7 @@
 // Structured relations: trees that compute a value from literals and parameters.
 //
-// A relation that can't be computed has no value, which is null: operands of different kinds, an
-// unknown operation, a parameter without a value, a relation that contains itself.
+// The value of a relation is null when it can't be computed, because of operands of different
+// kinds, an unknown operation, a parameter without a value, or a relation that contains itself.
 #pragma once
 
 #include "neutral/schema/models.h"
@@ -11,7 +11,8 @@
 using ndRelation = xrchandle<ND_StructRelation_L03>;
 using ndValueL03 = xrchandle<ND_Value_L03>;
 
-// What a relation may refer to. Both answer null for a parameter that isn't there.
+// Finds the parameters to which a relation refers. Both functions return null for a parameter that
+// doesn't exist.
 class RelationResolver {
  public:
   virtual xrchandle<ND_ParameterDef_L03> findParameterDef(const xstring& name) = 0;
@@ -21,8 +22,9 @@ class RelationResolver {
   ~RelationResolver() = default;
 };
 
-// Units and tolerances play no part. Less and greater follow the order of the enumeration that a
-// referred parameter is restricted to.
+// Computes the value of a relation. Units and tolerances are ignored. When a parameter in the
+// comparison is restricted to an enumeration, "less" and "greater" follow the order of the
+// enumeration.
 ndValueL03 evaluateRelation(const ndRelation& relation, RelationResolver& resolver);
 
 // ---- Building
@@ -33,7 +35,7 @@ enum ndBinaryOperation : xint { ND_PLUS = 1, ND_EQUAL, ND_LESS, ND_GREATER, ND_O
 ndRelation makeLiteral(bool value);
 ndRelation makeLiteral(xint value);
 ndRelation makeLiteral(const xstring& value);
-ndRelation makeLiteral(const char* value);  // else a pointer would pass for a truth
+ndRelation makeLiteral(const char* value);  // otherwise a pointer would be converted to bool
 ndRelation makeReference(const xstring& parameter);
 ndRelation makeUnOperation(xint operation, const ndRelation& operand);
 ndRelation makeBinOperation(xint operation, const ndRelation& left, const ndRelation& right);
@@ -46,5 +48,6 @@ inline ndRelation makeLess(const ndRelation& left, const ndRelation& right) {
 ndRelation makeSwitch(const ndRelation& condition, const ndRelation& whenTrue,
                       const ndRelation& whenFalse);
 
-// The parameter "RELEASE_STATUS", which says whether the release level has reached "Released".
+// Returns the definition of the parameter "RELEASE_STATUS", which says whether the release level
+// has reached "Released".
 xrchandle<ND_ParameterDef_L03> buildReleaseStatusDef();

@@ -108,7 +108,7 @@ TEST(Relations, TellTheReleaseStatus) {
     resolver.level = level;
     EXPECT_EQ(textOf(evaluateRelation(relation, resolver)), status);
   }
-  resolver.order.clear();  // then letters decide
+  resolver.order.clear();  // then levels are in alphabetical order
   resolver.level = "Work";
   EXPECT_EQ(textOf(evaluateRelation(relation, resolver)), "\"Released to customers\"");
 }

@@ -42,12 +42,12 @@ std::optional<double> realOf(const xrchandle<ND_Value_K01>& value) {
   return real->getReal();
 }
 
-// Without one, numbers can't pass through it.
+// Whether numbers can be converted with this unit.
 bool hasScale(const Unit& unit) {
   return xisobject(unit.get()) && unit->getScale() != 0 && ndIsSet(unit->getScale());
 }
 
-// These need a unit with a scale.
+// toSI and fromSI need a unit with a scale (hasScale).
 double toSI(double number, const Unit& unit) {
   return number * unit->getScale() + ndOffsetOf(*unit);
 }
@@ -113,7 +113,7 @@ Unit createSystemUnitDef(const Quantity& quantity, const System& system) {
   if (!xisobject(quantity.get()) || !xisobject(system.get())) return nullptr;
   const auto units = system->getDefinition();
   if (!xisobject(units.get())) return nullptr;
-  if (isTemperature(quantity)) {  // the only one whose zero may lie elsewhere
+  if (isTemperature(quantity)) {  // the only quantity whose zero may be different
     const Unit unit = units->getUnit_Temperature();
     if (!xisobject(unit.get())) return nullptr;
     return makeUnit(quantity, unit->getScale(), ndOffsetOf(*unit), unit->getName(),

@@ -11,7 +11,7 @@ xrchandle<LazyAttribute> LazyAttributes::getAttribute(int index) const {
 
 void LazyAttributes::setAttribute(int index, xrchandle<LazyAttribute> attribute) {
   if (index >= 0 && size_t(index) < handles_.size())
-    handles_[index].swap(attribute);  // the old one goes when the place is in order again
+    handles_[index].swap(attribute);  // releases the old attribute after the entry has changed
   else
     xabort("attribute index out of range", "LazyAttributes::setAttribute");
 }

@@ -7,7 +7,7 @@
 
 namespace {
 
-// Whatever the letter case.
+// Returns a hash of the text that doesn't depend on letter case.
 uint32_t codeOfBytes(std::string_view text) {
   uint32_t code = 2166136261u;  // FNV-1a
   for (const char c : text) {
@@ -105,7 +105,7 @@ bool ndListIndex::isOnlyChange() {
   if (!changes_.read(changed_)) isCurrent_ = false;
   if (changed_.empty() || changed_.back() != list_) isCurrent_ = false;
   if (isCurrent_) noteChanges({changed_.data(), changed_.size() - 1});
-  if (unread_.size() > entries_.size() + 1000) isCurrent_ = false;  // nobody searches
+  if (unread_.size() > entries_.size() + 1000) isCurrent_ = false;  // nobody searches at present
   return isCurrent_;
 }
 

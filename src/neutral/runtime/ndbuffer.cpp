@@ -6,7 +6,7 @@
 
 namespace {
 
-// Which parts of the two ends deal with an object of that name.
+// The parts of both ends that handle an object with this name.
 struct Parts {
   ndinstbase* instantiator;
   ndpropbase* propagator;

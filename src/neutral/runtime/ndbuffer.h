@@ -1,8 +1,8 @@
-// An instantiator and the propagator that takes what it makes. The object is made once, at the first
-// call, and given back when the buffer goes; a failed attempt isn't repeated.
+// Connects an instantiator with the propagator that receives its object. The object is created
+// once, at the first call, and released with the buffer; a failed attempt isn't repeated.
 //
-// A buffer owns neither end, so it must not outlive the registry that they stand in. The host calls the
-// virtual operations by their places: their order is fixed.
+// A buffer owns neither end, so it must not outlive the registry that contains them. The host calls
+// the virtual functions by their position in the table, so their order must not change.
 #pragma once
 
 #include "neutral/runtime/ndpropagator.h"

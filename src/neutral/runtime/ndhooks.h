@@ -1,5 +1,5 @@
-// Objects that a program may put into the runtime: to trace what travels, and to store objects.
-// None is there at the start, and the runtime owns none of them.
+// Objects that a program may set in the runtime: tracers that show what is transferred, and stores
+// for objects. None is set at the start, and the runtime owns none of them.
 #pragma once
 
 #include "objects/xobject.h"
@@ -11,13 +11,13 @@ class ndtracer {
   virtual void dumpObject(int level, xobject* object) = 0;
 };
 
-enum { ND_TRACE_LINE = 2, ND_TRACE_OBJECT = 3 };  // levels
+enum { ND_TRACE_LINE = 2, ND_TRACE_OBJECT = 3 };  // trace levels
 
 class ndstore {
  public:
   struct Found {
     xobject* object;
-    bool owned;  // a reference comes with it
+    bool owned;  // the caller gets a reference
   };
   virtual ~ndstore() = default;
   virtual Found get(void* key) = 0;
@@ -28,12 +28,12 @@ ndstore* ndGetPrimaryStore();
 void ndSetPrimaryStore(ndstore* store);
 ndstore* ndGetSecondaryStore();
 void ndSetSecondaryStore(ndstore* store);
-ndtracer* ndGetTracer();  // of buffers
+ndtracer* ndGetTracer();  // for buffers
 void ndSetTracer(ndtracer* tracer);
-ndtracer* ndGetPropTracer();  // of receivers
+ndtracer* ndGetPropTracer();  // for receivers
 void ndSetPropTracer(ndtracer* tracer);
-void* ndGetSpareHook();  // read by nobody
+void* ndGetSpareHook();  // the runtime doesn't use it
 void ndSetSpareHook(void* hook);
 
-// A name for a line of the trace.
+// Returns a name that can be printed in the trace, even for null.
 inline const char* ndTraceName(const char* name) { return name ? name : "<null>"; }

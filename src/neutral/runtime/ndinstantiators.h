@@ -21,8 +21,8 @@ class ndinstantiator_buff : public ndinstantiator {
   std::unique_ptr<ndbuffer> buffer_;
 };
 
-// Reads objects from `source` through the propagator of that name, which must live longer. Without
-// one it makes nothing and has no type.
+// Reads objects from `source` through the propagator called `name`, which must outlive this object.
+// Without such a propagator, it creates no objects and has no type.
 class ndinstantiator_stream : public ndinstantiator {
  public:
   using Propagators = std::map<std::string, ndpropagator*, std::less<>>;

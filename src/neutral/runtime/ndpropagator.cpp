@@ -2,7 +2,7 @@
 
 #include "neutral/runtime/ndhooks.h"
 
-// ---- What an end does that doesn't care
+// ---- Default operations
 
 bool ndinstbase::writeData(void*, const char*) { return false; }
 bool ndinstbase::writeDataSecondary(void*, const char*) { return false; }

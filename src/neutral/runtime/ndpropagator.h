@@ -1,15 +1,15 @@
-// The two ends between which neutral data travels: an instantiator makes objects of one type, a
-// propagator receives them. They know each other by the name of that type only.
+// The two ends between which neutral data is transferred: an instantiator creates objects of one
+// type, and a propagator receives them. Each knows the other only by the name of the type.
 //
-// Both build chains for successive versions of one kind of data, the oldest first. Only the head of
-// a chain is registered (ndregistry.h), and each element owns the next one.
+// Both form chains for successive versions of the same data, the oldest first. Only the head of a
+// chain is registered (ndregistry.h), and each element owns the next one.
 #pragma once
 
 #include <memory>
 
 #include "objects/xobject.h"
 
-// What an instantiator does for one type.
+// The part of an instantiator that handles one type.
 class ndinstbase {
  public:
   virtual ~ndinstbase() = default;
@@ -17,29 +17,30 @@ class ndinstbase {
   virtual bool writeData(void* sink, const char* objname);
   virtual bool writeDataSecondary(void* sink, const char* objname);
   virtual const char* getNdType() = 0;  // "module::Type"
-  // An object with one reference for the caller, who gives it back with release; null for none.
+  // Returns an object with a reference for the caller, who gives it back with release. Null for
+  // none.
   virtual xobject* instantiate(const char* name) = 0;
   virtual void release(xobject** object) = 0;
 };
 
-// What a propagator does for one type.
+// The part of a propagator that handles one type.
 class ndpropbase {
  public:
   virtual ~ndpropbase() = default;
 
-  // These two give the caller a reference, which release takes back.
+  // fetch and fetchFromSource give the caller a reference, which release takes back.
   virtual xobject* fetch(void* key);
   virtual xobject* fetchFromSource(void* source);
   virtual void release(xobject** object);
   virtual bool writeData(xobject* object, void* sink);
   virtual bool writeDataSecondary(xobject* object, void* sink);
   virtual const char* getNdType() = 0;
-  // The object stays the caller's: attach it to keep it.
+  // Receives an object, which still belongs to the caller: attach it to keep it.
   virtual bool propagate(xobject* object, const char* name) = 0;
 };
 
-// The place in a chain. An alternate stands in for its element when both ends have one: `plainAlt`
-// for names of objects without '<', `angleAlt` for those with it.
+// An element of a chain. An alternate replaces its element when both ends have one: `plainAlt` for
+// objects whose names have no '<', `angleAlt` for names with it.
 template <class Owner, class Part>
 class ndregnode {
  public:

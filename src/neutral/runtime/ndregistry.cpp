@@ -10,7 +10,8 @@ bool fits(ndinstantiator* inst, ndpropagator* prop, ndtypefilter filter, void* c
   return made && taken && !strcmp(made, taken) && (!filter || filter(context, taken));
 }
 
-// The buffer of two ends that fit, at the last level down to which their chains do.
+// Creates a buffer for two ends that fit. Their chains are connected at the last level down to
+// which the types agree.
 std::unique_ptr<ndbuffer> connect(ndinstantiator* inst, ndpropagator* prop,
                                   ndtypefilter filter = nullptr, void* context = nullptr) {
   while (inst->next() && prop->next() && fits(inst->next(), prop->next(), filter, context)) {

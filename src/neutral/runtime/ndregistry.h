@@ -1,9 +1,10 @@
-// Who makes and who receives neutral data, and which of them fit together.
+// Registers who creates and who receives neutral data, and finds out which of them fit together.
 //
-// A registry owns what is added to it, and lives longer than its buffers. A mask of 0 finds nothing:
-// an entry takes part in a search that shares a bit with its mask.
+// A registry owns what is added to it, and has to outlive its buffers. An entry is only found by a
+// search whose mask shares a bit with the entry's mask, so a mask of 0 finds nothing.
 //
-// To deliver a model's objects to all receivers, put what makes them into a registry for the model:
+// To deliver a model's objects to all receivers, add their instantiators to a registry for the
+// model:
 //
 //   receivers.findPropagators(key, mask, props);
 //   makers.connectPropagators(props, mask, nullptr, nullptr, buffers);
@@ -15,17 +16,17 @@
 
 #include "neutral/runtime/ndbuffer.h"
 
-using ndkeycompare = int32_t (*)(uint32_t entryKey, uint32_t key);  // not 0: they match
+using ndkeycompare = int32_t (*)(uint32_t entryKey, uint32_t key);  // returns non-zero for a match
 using ndtypefilter = bool (*)(void* context, const char* ndtype);
 
-// What is registered of one kind, in the order of registration.
+// The registered objects of one kind, in the order of registration.
 template <class Stored>
 class ndintregistry {
  public:
   explicit ndintregistry(ndkeycompare compare) : compare_(compare) {}
   ndintregistry(const ndintregistry&) = delete;
   ndintregistry& operator=(const ndintregistry&) = delete;
-  ~ndintregistry() {  // a later object may use an earlier one
+  ~ndintregistry() {  // in reverse order, as a later object may use an earlier one
     while (!entries_.empty()) entries_.pop_back();
   }
 
@@ -38,7 +39,7 @@ class ndintregistry {
       if ((entry.mask & mask) && (!compare_ || compare_(entry.key, key)))
         out.push_back(entry.object.get());
   }
-  // The first object of the mask for which `accepts` answers true; null when there is none.
+  // Returns the first object with this mask for which `accepts` returns true, or null.
   template <class Accepts>
   Stored* first(uint32_t mask, Accepts accepts) const {
     for (const Entry& entry : entries_)
@@ -56,12 +57,13 @@ class ndintregistry {
   std::vector<Entry> entries_;
 };
 
-// The host calls the virtual operations by their places: their order is fixed, with none before them.
+// The host calls the virtual functions by their position in the table, so their order must not
+// change, and none may come before them.
 class ndregistry final {
  public:
   using Buffers = std::vector<std::unique_ptr<ndbuffer>>;
 
-  // Without `compare` every key matches.
+  // Without `compare`, every key matches.
   explicit ndregistry(ndkeycompare compare = nullptr)
       : propagators_(compare), instantiators_(compare) {}
 
@@ -70,12 +72,12 @@ class ndregistry final {
   virtual bool findPropagators(uint32_t key, uint32_t mask, std::vector<ndpropagator*>& out);
   virtual bool findInstantiators(uint32_t key, uint32_t mask, std::vector<ndinstantiator*>& out);
 
-  // One buffer for each element that has a partner of its type; the others are passed over. Two
-  // chains meet at the last level down to which their types agree. The first partner counts, so a
-  // second receiver of one type is reached by connectPropagators only.
+  // Creates a buffer for each element that has a partner of its type, and skips the others. Two
+  // chains are connected at the last level down to which their types agree. Only the first partner
+  // counts, so a second receiver of the same type is only reached by connectPropagators.
   virtual bool connectInstantiators(const std::vector<ndinstantiator*>& insts, uint32_t mask,
                                     Buffers& out);
-  // `filter` may be null; it refuses types of propagators.
+  // `filter` may be null. It returns false for types of propagators that are refused.
   virtual bool connectPropagators(const std::vector<ndpropagator*>& props, uint32_t mask,
                                   ndtypefilter filter, void* context, Buffers& out);
 
@@ -84,5 +86,6 @@ class ndregistry final {
 
  private:
   ndintregistry<ndpropagator> propagators_;
-  ndintregistry<ndinstantiator> instantiators_;  // go first: some give objects back to propagators
+  // Destroyed first: some give objects back to propagators.
+  ndintregistry<ndinstantiator> instantiators_;
 };

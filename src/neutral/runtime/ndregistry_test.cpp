@@ -69,7 +69,7 @@ TEST_F(ndregistryTest, AnObjectReachesEachReceiverOfItsTypeAndNobodyElse) {
   registry.addPropagator(2, 0xFFFF, receiver<Node>(receiveNode));
   registry.addPropagator(3, 0xFFFF, receiver<Node>(receiveNode, "test::Unmade"));
   ndregistry model;
-  model.addInstantiator(1, 1, std::make_unique<Maker>(kLeaf));  // nobody wants it
+  model.addInstantiator(1, 1, std::make_unique<Maker>(kLeaf));  // no receiver has this type
   model.addInstantiator(1, 1, std::make_unique<Maker>(kNode));
 
   std::vector<ndpropagator*> all;
@@ -147,7 +147,7 @@ TEST_F(ndregistryTest, ChainsMeetAtTheLastLevelThatAgrees) {
     ASSERT_EQ(buffers.size(), c.level < 0 ? 0u : 1u);
     if (c.level < 0) continue;
     EXPECT_EQ(buffers[0]->propagator(), levels[c.level]);
-    EXPECT_EQ(buffers[0]->propagate("x"), c.level == 2);  // only the last one has a function
+    EXPECT_EQ(buffers[0]->propagate("x"), c.level == 2);  // only the last level has a function
     buffers.clear();
   }
 }
@@ -230,7 +230,7 @@ TEST_F(ndregistryTest, StoredObjectsAreReadAndWrittenThroughReceivers) {
       auto writer = std::make_unique<ndinstantiator_buff>(std::move(buffers[0]));
       ndSetSecondaryStore(&store);
       EXPECT_TRUE(writer->writeDataSecondary(&written, "x"));
-      EXPECT_FALSE(writer->writeData(&written, "x"));  // the other store isn't there
+      EXPECT_FALSE(writer->writeData(&written, "x"));  // there is no primary store
       ndSetSecondaryStore(nullptr);
       EXPECT_EQ(xrcrefcount(written), owned ? 1 : 2);
       own.addInstantiator(1, 1, std::move(writer));  // gives its object back when the registry goes

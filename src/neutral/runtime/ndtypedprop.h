@@ -1,21 +1,23 @@
-// Receivers: propagators for one class of objects, which call a function with what arrives.
+// Receivers: propagators for one class of objects, which call a function for each object that
+// arrives.
 //
 //   bool receiveStyles(ND_StylesArray_L01* styles, const char* name);
 //   registry.addPropagator(1, 0xFFFF,
 //                          std::make_unique<ndxtypedprop_cb<ND_StylesArray_L01>>(receiveStyles));
 //
-// The function attaches the object to keep it. An object of another class is refused with false, and
-// so is every object without a function: such a receiver only heads a chain.
+// The function attaches the object to keep it. An object of another class is refused: propagate
+// returns false. A receiver without a function refuses every object and only serves as the head of
+// a chain.
 #pragma once
 
 #include "neutral/runtime/ndpropagator.h"
 #include "objects/xrtti.h"
 #include "objects/xstring.h"
 
-// What receivers of all classes share.
+// The common part of the receivers of all classes.
 class ndxtypedprop : public ndpropagator {
  public:
-  // Through the stores of ndhooks.h; without them there is nothing to fetch, and nothing is written.
+  // These functions use the stores of ndhooks.h. Without a store, they fetch and write nothing.
   xobject* fetch(void* key) override;
   xobject* fetchFromSource(void* source) override;
   void release(xobject** object) override;
@@ -26,7 +28,7 @@ class ndxtypedprop : public ndpropagator {
   bool propagate(xobject* object, const char* name) override;
 
  protected:
-  // `ndtype` takes the place of the name of `type`; null for none.
+  // `ndtype` replaces the name of `type`, unless it is null.
   ndxtypedprop(const xrtti& type, const char* ndtype) : type_(type), ndtype_(ndtype) {}
 
  private:

@@ -1,14 +1,16 @@
-// Editing objects that belong to others: overlays, the copies that they make, and views of collections.
+// Edits objects that belong to others: overlays, the copies that they make, and views of
+// collections.
 //
-// An overlay answers what the object underneath answers, until getModified makes a copy of that one
-// object; from then on it answers from the copy. Changes go into the copy only. Its parts are overlays
-// again, and its collections views that hand out overlays, so that a change deep inside a model copies
-// the objects on the way to it and nothing else:
+// An overlay returns the data of the object underneath, until getModified makes a copy of that one
+// object; from then on it returns the data of the copy. Changes only go into the copy. The parts of
+// a copy are overlays again, and its collections are views that contain overlays. So a change deep
+// inside a model copies only the objects on the way to it:
 //
 //   const auto model = xnew<ND_Model_L05_m>(host);
 //   model->getModified()->Descriptor->getModified()->setName("BOLT");
 //
-// The classes are made from the schema: neutral/schema/overlays.h. One thread at a time.
+// The classes are generated from the schema: neutral/schema/overlays.h. Use an overlay in one
+// thread at a time.
 #pragma once
 
 #include <map>
@@ -16,7 +18,8 @@
 
 #include "neutral/runtime/list_index.h"
 
-// A field of a copy by which lists are searched (`key` in the schema). Assigning to it is reported.
+// A field of a copy by which lists are searched (`key` in the schema). It reports every assignment,
+// so that indexes of these lists are updated.
 template <class T>
 class ndKeyField {
  public:
@@ -37,17 +40,18 @@ class ndKeyField {
   T value_ = xblank<T>();
 };
 
-// `startsEmpty`: without anything underneath there is still a copy, an empty one.
+// The base of all overlays. With `startsEmpty`, getModified makes an empty copy when there is no
+// object underneath.
 template <class Interface, class Copy, bool startsEmpty = false>
 class ndOverlay : public virtual Interface {
  public:
   explicit ndOverlay(xrchandle<Interface> underlying) : underlying_(std::move(underlying)) {}
 
-  // What the overlay shows: the copy, else the object underneath.
+  // Returns what the overlay shows: the copy if there is one, else the object underneath.
   xrchandle<Interface> getCurrent() const {
     return modified_.isNull() ? underlying_ : xrchandle<Interface>(modified_);
   }
-  // The same copy each time; null when there is nothing underneath.
+  // Returns the copy, which is made at the first call. Null when there is nothing to copy.
   xrchandle<Copy> getModified() {
     if (!modified_.isNull()) return modified_;
     if (xisobject(underlying_.get())) {
@@ -55,20 +59,21 @@ class ndOverlay : public virtual Interface {
     } else if constexpr (startsEmpty) {
       modified_ = makeCopy(*xnew<typename Interface::Data>());
     }
-    this->reportChange();  // what it shows lies in other objects now
+    this->reportChange();  // its content is in other objects now
     return modified_;
   }
 
   bool isModified() const { return !modified_.isNull(); }
 
-  // Number of the first view that hands it out for changes; 0: none.
+  // Number of the first view that returned this overlay for changes; 0: none.
   uint64_t view = 0;
 
  protected:
-  // An unset value when there is nothing to ask.
+  // Calls a getter of the current object. Returns an unset value when there is none.
   template <class Owner, class Value>
   Value read(Value (Owner::*getter)()) const {
-    // Without a handle: lists are searched through this.
+    // A plain pointer, without counting references, since searches of lists call this function
+    // often.
     Interface* current = underlying_.get();
     if (!modified_.isNull()) current = modified_.get();
     return xisobject(current) ? (current->*getter)() : xblank<Value>();
@@ -81,13 +86,13 @@ class ndOverlay : public virtual Interface {
   xrchandle<Copy> modified_;
 };
 
-// What an overlay or a view in a copy shows; null without one.
+// Returns what an overlay or a view in a copy shows, or null when `part` is null.
 template <class Part>
 auto ndShown(const xrchandle<Part>& part) {
   return part.isNull() ? decltype(part->getCurrent())() : part->getCurrent();
 }
 
-// The overlay itself, whose holder sees later changes; null when it shows nothing.
+// Returns the overlay itself, so that its holder sees later changes. Null when it shows nothing.
 template <class Part>
 xrchandle<typename Part::Interface> ndDirect(const xrchandle<Part>& part) {
   if (!xisobject(ndShown(part).get())) return nullptr;
@@ -100,7 +105,8 @@ xrchandle<typename Part::Interface> ndDirect(const xrchandle<Part>& part) {
 template <class Collection>
 using ndElementOverlay = typename Collection::ElemType::element_type::Overlay;
 
-// Which overlays are a view's own. Those of earlier views underneath look the same, but may not change.
+// Knows which overlays belong to a view. Overlays of earlier views underneath look the same, but
+// must not be changed.
 template <class Overlay>
 class ndOwnOverlays {
  public:
@@ -112,7 +118,8 @@ class ndOwnOverlays {
     if (overlay->view != view_) shared_.emplace(overlay.get(), overlay);
     return overlay;
   }
-  // The element, when it is one of them. `keep` gets a new one for any other element.
+  // Returns the element itself when it is one of the view's overlays. For any other element,
+  // creates an overlay and passes it to `keep`.
   template <class Element, class Keep>
   xrchandle<Overlay> of(const xrchandle<Element>& element, Keep keep) const {
     if (!xisobject(element.get())) return nullptr;
@@ -130,10 +137,11 @@ class ndOwnOverlays {
     return last;
   }
   const uint64_t view_;
-  std::map<const Overlay*, xrchandle<Overlay>> shared_;  // those that another view had first
+  // Elements that are overlays of another view.
+  std::map<const Overlay*, xrchandle<Overlay>> shared_;
 };
 
-// A sequence whose elements can be edited. An element is wrapped when it is first asked for.
+// A sequence whose elements can be edited. An element gets its overlay when it is first read.
 template <class Sequence>
 class xtcseq_m : public xtbsequence<xrchandle<ndElementOverlay<Sequence>>> {
  public:
@@ -144,7 +152,7 @@ class xtcseq_m : public xtbsequence<xrchandle<ndElementOverlay<Sequence>>> {
     if (xisobject(underlying.get())) current_->insertSequence(0, *underlying);
   }
 
-  xrchandle<Sequence> getCurrent() const { return current_; }  // for readers
+  xrchandle<Sequence> getCurrent() const { return current_; }  // for reading only
 
   int getarraysize() const override { return current_->getarraysize(); }
 
@@ -176,10 +184,10 @@ class xtcseq_m : public xtbsequence<xrchandle<ndElementOverlay<Sequence>>> {
     this->append(xnew<Overlay>(xvalueOf<typename Sequence::ElemType>(value)));
   }
 
-  // Calls `visit` for the place of every element that has one of the names, and perhaps for others, in
-  // their order, until it answers true: then so does this function. Until then it may replace elements,
-  // but not add or remove any. What counts as a name is marked `key` in the schema; an empty one stands
-  // for all elements.
+  // Calls `visit` with the place of every element that has one of the names, in ascending order,
+  // until a call returns true. Returns whether one did. Other elements may be visited too. As long
+  // as `visit` returns false, it may replace elements, but not add or remove any. The schema marks
+  // what counts as a name with `key`; an empty name stands for all elements.
   template <class Visit>
   bool visitNamed(std::span<const xstring> names, Visit visit) {
     const int size = getarraysize();
@@ -212,7 +220,7 @@ class xtcseq_m : public xtbsequence<xrchandle<ndElementOverlay<Sequence>>> {
     void readKeys(int place, ndKeys& keys) const override { keys.add(list_.get(place)); }
     Sequence& list_;
   };
-  // Making an index takes as long as so many searches without one.
+  // Making an index takes as long as this many searches without one.
   static constexpr int kSearches = 8;
 
   ndOwnOverlays<Overlay> own_;
@@ -221,7 +229,8 @@ class xtcseq_m : public xtbsequence<xrchandle<ndElementOverlay<Sequence>>> {
   std::unique_ptr<ndListIndex> index_;  // of `current_`
 };
 
-// A dictionary whose values can be edited. Slots are those of the dictionary that readers see.
+// A dictionary whose values can be edited. Slots are the same as in the dictionary that readers
+// see.
 template <class Dictionary>
 class xtcdict_m : public xtbdictionary<xrchandle<ndElementOverlay<Dictionary>>> {
  public:
@@ -232,7 +241,7 @@ class xtcdict_m : public xtbdictionary<xrchandle<ndElementOverlay<Dictionary>>> 
   using Base::put;
   using Base::remove;
 
-  // Entries without a name are left out.
+  // Entries with an empty key are left out.
   explicit xtcdict_m(const xrchandle<Dictionary>& underlying) {
     if (!xisobject(underlying.get())) return;
     for (int slot = 0; slot < underlying->capacity(); slot++) {
@@ -244,7 +253,7 @@ class xtcdict_m : public xtbdictionary<xrchandle<ndElementOverlay<Dictionary>>> 
     }
   }
 
-  xrchandle<Dictionary> getCurrent() const { return current_; }  // for readers
+  xrchandle<Dictionary> getCurrent() const { return current_; }  // for reading only
 
   int capacity() const override { return current_->capacity(); }
   int count() const override { return current_->count(); }

@@ -10,11 +10,11 @@ xstring ndCopiedInstanceName(ND_GenericInstanceRelationship_J01& relationship) {
 
 // ---- Getters of overlays and copies
 
-// This version carries its parameters as Parameters_K01.
+// In this version, the parameters are in Parameters_K01.
 xrchandle<ND_ParamSet_J03> ND_Dependency_L03_m::getParameters() { return nullptr; }
 xrchandle<ND_ParamSet_J03> ND_Dependency_L03_mi::getParameters() { return nullptr; }
 
-// Reading it makes the copy.
+// This getter is special: it creates the overlay's copy when there is none yet.
 xreal ND_Value_K01_m::getDoubleEpsilon() {
   const auto copy = getModified();
   return copy.isNull() ? xrealNil : copy->getDoubleEpsilon();

@@ -1,4 +1,4 @@
-// Attributes that are copied in a way of their own, from any version of their type.
+// Functions for attributes that are copied in a special way, from any version of their type.
 #pragma once
 
 #include "neutral/schema/dependency_kind.h"
@@ -10,12 +10,12 @@ xint ndCopiedFlags(Dependency& dependency) {
   return ndStateFlags(dependency);
 }
 
-// An owner of its own, which another definition doesn't share.
+// Returns a new owner, which no other definition shares.
 template <class Definition>
 xrchandle<ND_Application_J03> ndCopiedDefinitOwner(Definition& definition) {
   const auto owner = definition.getDefinitOwner();
   return xisobject(owner.get()) ? xnew<ND_Application_J03_i>(owner->getName()) : nullptr;
 }
 
-// That of the instance's model, when it is there.
+// Returns the name of the instance's model, if there is one, else the name that is stored.
 xstring ndCopiedInstanceName(ND_GenericInstanceRelationship_J01& relationship);

@@ -5,7 +5,7 @@
 
 namespace {
 
-// A type above 0 is a set of bits, any other a code of its own.
+// A type above 0 is a set of bits; any other type is a code of its own.
 enum : xint {
   kGeneric = 0x20,
   kSuppressed = 0x8000,
@@ -27,7 +27,7 @@ bool isOneOf(const ndDependencyCode& code, std::initializer_list<xint> types) {
 }  // namespace
 
 xbool ndIsRequiredDependency(const ndDependencyCode& code) {
-  // Suppressed, and nothing else that would need the model.
+  // These types are suppressed and have no other bit that would need the model.
   if (isOneOf(code, {0x28000, 0x10008000, 0x10028000, 0x808000})) return false;
   return hasBit(code, kRequiredTypes) || isOneOf(code, {-4, -3}) ||
          (!code.isJ01 && isOneOf(code, {-13, -9}));

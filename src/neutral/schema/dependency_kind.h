@@ -3,7 +3,8 @@
 
 #include "objects/xbasic.h"
 
-// Made from any dependency: ndIsGeneric(*dependency).
+// The type and the flags of a dependency. Any dependency can be converted, as in
+// ndIsGeneric(*dependency).
 struct ndDependencyCode {
   template <class Dependency>
   ndDependencyCode(Dependency& dependency) : type(dependency.getDepType()) {
@@ -20,7 +21,7 @@ struct ndDependencyCode {
   bool isJ01 = false;  // the first version has no flags and fewer types
 };
 
-// The depending model can't be loaded without it.
+// Whether the depending model can't be loaded without this dependency.
 xbool ndIsRequiredDependency(const ndDependencyCode& code);
 xbool ndIsDummyDependency(const ndDependencyCode& code);
 xbool ndIsInstDummyDependency(const ndDependencyCode& code);
@@ -31,5 +32,5 @@ xbool ndIsUnplaced(const ndDependencyCode& code);
 xbool ndIsGeneric(const ndDependencyCode& code);
 xbool ndIsInterchange(const ndDependencyCode& code);
 
-// The flags of a new dependency: those that its type stands for are set.
+// Returns the flags of a new dependency: the given ones, and those that its type implies.
 xint ndStateFlags(const ndDependencyCode& code);

@@ -6,7 +6,7 @@
 
 namespace {
 
-// The id as one of its kinds, null when it isn't one.
+// Returns the id as an object of the given kind, or null when it is of another kind.
 template <class Kind>
 Kind* as(const ndLumoId& id) {
   return xisobject(id.get()) ? xtryNarrow<Kind>(id) : nullptr;
@@ -65,17 +65,18 @@ xrchandle<ND_IdPath_L05> makeIdPathFromInts(const xrchandle<xintsequence>& ids) 
 }
 
 int compareNamesNoCase(const xstring& a, const xstring& b) {
-  if (a == b) return 0;  // mostly so, and much faster
+  if (a == b) return 0;  // the usual case, without a slow conversion
   return lumoIdCompare(strcmp(a.ToUpper().c_str(), b.ToUpper().c_str()), 0);
 }
 
 // ---- Maps between spaces
 
-// The entries of a map, arranged for looking up. Each row holds the ids that name one object, in the
-// order in which they became known.
+// The entries of a map, arranged for look-ups. Each row contains the ids of one object, in the
+// order in which they were added.
 class ndLumoIdTable {
  public:
-  // The table of `map`, with entries that were added meanwhile, perhaps through another map.
+  // Returns the table of `map`, updated with entries that were added since the last call, perhaps
+  // through another map.
   static ndLumoIdTable& of(std::shared_ptr<ndLumoIdTable>& table, ND_LumoIdSpaceMap_L05& map) {
     const auto entries = map.getEntries();
     const int count = xisobject(entries.get()) ? entries->getarraysize() : 0;
@@ -90,7 +91,7 @@ class ndLumoIdTable {
     return *table;
   }
 
-  // False when nothing new was learnt.
+  // False when the entry adds nothing new.
   bool add(const ndLumoId& from, const ndLumoId& to) {
     if (!hasValue(from) || !hasValue(to)) return false;
     if (!lumoIdCompare(from, to)) return addSpellings(from, to);
@@ -125,7 +126,7 @@ class ndLumoIdTable {
     bool operator()(const ndLumoId& a, const ndLumoId& b) const { return lumoIdCompare(a, b) < 0; }
   };
 
-  // One id in two spaces whose names differ in letter case, which counts for `find`.
+  // Adds one id in two spaces whose names differ only in letter case, which matters for `find`.
   bool addSpellings(const ndLumoId& from, const ndLumoId& to) {
     if (from->getSpace() == to->getSpace()) return false;
     const auto known = rowOf_.find(from);
@@ -146,7 +147,7 @@ class ndLumoIdTable {
   }
 
   xrchandle<ND_LumoIdSpaceMapEntrySeq_L05> entries_;
-  int read_ = 0;  // so many of them
+  int read_ = 0;  // number of entries read so far
   std::vector<std::vector<ndLumoId>> rows_;
   std::map<ndLumoId, size_t, Less> rowOf_;
 };
@@ -165,7 +166,7 @@ ndLumoId ND_LumoIdSpaceMap_L05_i::mapToSpace(ndLumoId id, xstring space) {
 }
 
 xrchandle<ND_LumoIdSpaceMap_L05> ND_LumoIdSpaceMap_L05_i::addEntries(
-    xrchandle<ND_LumoIdSpaceMap_L05> other) {  // perhaps this map
+    xrchandle<ND_LumoIdSpaceMap_L05> other) {  // may be this map
   const auto entries = xisobject(other.get()) ? other->getEntries() : nullptr;
   const int count = xisobject(entries.get()) ? entries->getarraysize() : 0;
   for (int i = 0; i < count; i++) {

@@ -1,7 +1,8 @@
-// A model together with a name, which stays when another model takes its place.
+// A model together with a name. Assigning another model keeps the name.
 //
-// Keys are made of it (neutral/model/models.h), and there `name` stands for the type, not for the model:
-// {bolt, "PRT"} and {bolt} have the key "BOLT.PRT", but {bolt, "BOLT"} has "BOLT.BOLT".
+// Keys are made from both (neutral/model/models.h). In a key, `name` replaces the model's type, not
+// the model's name: {bolt, "PRT"} and {bolt} have the key "BOLT.PRT", but {bolt, "BOLT"} has
+// "BOLT.BOLT".
 #pragma once
 
 #include "objects/xcontainers.h"

@@ -99,7 +99,7 @@ TEST(ndTypes, ObjectsWithTheSameValuesAreEqual) {
   }
 }
 
-// What a loader left for later, here the object itself.
+// An attribute that a loader has left unconverted.
 class Raw : public LazyAttribute {
  public:
   explicit Raw(xobject* object) : object_(object) {}
@@ -124,7 +124,7 @@ TEST(ndTypes, LazyAttributesAreConvertedByTheirGetters) {
     EXPECT_EQ(attribute->getValue(model), value);
     EXPECT_TRUE(model->getLazyAttributes().getAttribute(place).isNull());
 
-    // What is set in the meantime stays.
+    // A value that is set before the conversion isn't overwritten by it.
     model->getLazyAttributes().setAttribute(place, xnew<Raw>(static_cast<xobject*>(value)));
     const xany newer = sample(attribute->getType());
     attribute->setter(model, newer);
@@ -163,7 +163,7 @@ TEST(ndTypes, UnionsSayWhichVariantIsInUse) {
     const auto label = [&] { return xint(type.getDiscriminator()->getValue(object)); };
     EXPECT_EQ(label(), c.freshLabel);
     EXPECT_EQ(type.getMemberCount(), c.variants);
-    type.getDiscriminator()->setter(object, 99);  // selects nothing, yet it is kept
+    type.getDiscriminator()->setter(object, 99);  // no variant has this label
     EXPECT_EQ(label(), 99);
     for (int i = 0; i < type.getMemberCount(); i++) {
       EXPECT_EQ(type.getMemberDiscriminator(i), c.firstLabel + i);
@@ -205,7 +205,7 @@ TEST(ndTypes, NarrowToTheirBasesOnly) {
   EXPECT_EQ(xtryNarrow<ND_VMCombState_L01>(root), nullptr);
 }
 
-// Each version is an interface of its own, yet a client writes one of them only.
+// Storages of all versions have a common base, but a client implements only one version.
 TEST(ndTypes, AStorageServesItsOwnVersion) {
   struct Storage : ND_Storage_L03 {
     NamedModels_L03 retrieveModelsL03(xrchandle<xstringsequence>) override {

@@ -1,6 +1,6 @@
 #include "neutral/schema/types.h"
 
-// One table for each schema file, then null.
+// One table for each schema file, then a null pointer.
 extern const std::span<const ndType>* const ndTables[];
 
 std::vector<ndType> ndTypes() {
@@ -11,7 +11,7 @@ std::vector<ndType> ndTypes() {
   return types;
 }
 
-// Whoever links this library asks for this name, or the linker would leave the types out.
+// Whatever links this library refers to this name; otherwise the linker would leave the types out.
 extern "C" {
 extern const bool ndTypesAreRegistered;
 const bool ndTypesAreRegistered = [] {

@@ -4,8 +4,8 @@
 // "neutral/schema/views.h". ndgen/schema.h explains their language. All types are registered when
 // the program or library is loaded, so xrtti::Find and xrtti::create know them by name.
 //
-// A header only declares the types that it takes from others: "invalid static_cast to xobject*"
-// asks for the include of the type that it names.
+// A generated header only declares the types of other headers. When the compiler reports "invalid
+// static_cast to xobject*", include the header of the type that it names.
 #pragma once
 
 #include <span>
@@ -15,7 +15,7 @@
 
 struct ndType {
   xrttigetter type;
-  xmaker maker;  // of a blank object; null for an interface that somebody else implements
+  xmaker maker;  // makes a blank object; null for an interface that others implement
 };
 
 template <class Data>

@@ -1,7 +1,7 @@
-// Letters of ASCII in either case, whatever the locale is.
+// Comparing and converting ASCII letters, independent of the locale.
 //
-// The C library follows the locale, and in a Turkish one "i" is no longer the small letter of "I": strcasecmp then
-// doesn't find what was written in another case.
+// The functions of the C library follow the locale. In a Turkish one "i" isn't the small letter of
+// "I", so strcasecmp doesn't find names that were written in another case.
 #pragma once
 
 #include <algorithm>
@@ -14,7 +14,8 @@ constexpr bool IsLetter(char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && 
 constexpr char ToUpper(char c) { return c >= 'a' && c <= 'z' ? static_cast<char>(c - 0x20) : c; }
 constexpr char ToLower(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 0x20) : c; }
 
-// Below 0, 0 or above 0, in the order of the bytes with small letters.
+// Returns a number below 0, 0 or above 0. Letters are compared as small letters, all other
+// characters by their byte value.
 constexpr int CompareIgnoringCase(std::string_view a, std::string_view b) {
   const size_t length = std::min(a.size(), b.size());
   for (size_t i = 0; i < length; i++) {

@@ -11,7 +11,8 @@ void CaughtSignal::take(SignalHandler next) {
     return;
   }
   handler = next;
-  // The handler of before runs within this one, so what it wants to be held back is held back here.
+  // passOn calls the host's handler from ours, so ours blocks the signals that the host's handler
+  // wants blocked.
   struct sigaction action = {};
   action.sa_sigaction = handler;
   action.sa_mask = before.sa_mask;
@@ -28,11 +29,11 @@ void CaughtSignal::giveBack() {
 }
 
 void CaughtSignal::passOn(siginfo_t* info, void* context) {
-  const bool isFault = info->si_code > 0;  // the instruction would fail again, for ever
+  const bool isFault = info->si_code > 0;  // a CPU fault: the instruction would fail over and over
   if (before.sa_handler == SIG_IGN && !isFault) return;
   if (!hasHostHandler()) {
     signal(number, SIG_DFL);
-    raise(number);  // comes when the handler has returned
+    raise(number);  // delivered when the handler has returned
     return;
   }
   const struct sigaction host = before;

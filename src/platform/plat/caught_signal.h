@@ -1,4 +1,4 @@
-// Signals that are caught for a while in somebody else's process.
+// Signals that this system catches for a while in the host's process.
 #pragma once
 
 #include <signal.h>
@@ -7,21 +7,22 @@ namespace plat {
 
 using SignalHandler = void (*)(int number, siginfo_t* info, void* context);
 
-// A plain record, since modules share some.
+// This record has no constructor, since several modules share instances of it in memory.
 struct CaughtSignal {
   int number;
-  SignalHandler handler;    // ours; null while the signal isn't caught
-  struct sigaction before;  // the host's
+  SignalHandler handler;    // our handler; null while the signal isn't caught
+  struct sigaction before;  // what the host had set for this signal
 
-  void take(SignalHandler next);  // from the host, or from another handler of ours
-  void giveBack();                // unless somebody has put a handler over ours meanwhile
+  void take(SignalHandler next);  // Installs `next` in place of the host's handler or of ours.
+  void giveBack();  // Restores the host's handler, unless somebody has replaced ours meanwhile.
 
-  // Whether the host did anything of its own about the signal when it was taken.
+  // True when the host had a handler of its own, not the default action or "ignore".
   bool hasHostHandler() const {
     return before.sa_handler != SIG_DFL && before.sa_handler != SIG_IGN;
   }
 
-  // In the handler, for what isn't ours: does what would have happened without it.
+  // Our handler calls this for a signal that isn't meant for it: does what would have happened if
+  // the signal had not been caught.
   void passOn(siginfo_t* info, void* context);
 };
 

@@ -19,12 +19,12 @@ struct Value {
   Value* next;
 };
 
-// What this system has set. An empty value hides that of the host.
+// A variable that this system has set. An empty value hides the variable of the host.
 struct Variable {
-  std::string text;  // its name
+  std::string text;  // the name of the variable
   Variable* next;
-  std::atomic<Value*> values = nullptr;      // each that it ever had, as somebody may hold it
-  std::atomic<const char*> value = nullptr;  // null for a moment, while the first is being set
+  std::atomic<Value*> values = nullptr;  // all values so far, since callers may still use old ones
+  std::atomic<const char*> value = nullptr;  // the current value; null until the variable is set
 
   ~Variable() { FreeEntries(&values); }
 };
@@ -36,7 +36,7 @@ const char* OwnValue(std::string_view name) {
   return variable ? variable->value.load() : nullptr;
 }
 
-// After all other code of the module.
+// The priority makes this destructor run after all other code of the module.
 __attribute__((destructor(101))) void FreeVariables() {
   if (!IsProcessExiting()) FreeEntries(&variables);
 }

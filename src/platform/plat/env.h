@@ -1,7 +1,8 @@
 // Environment variables.
 //
-// The host's environment is never changed, since its threads may be reading it. What this system sets is
-// kept beside it: GetEnv looks there first, and programs started through process.h receive both.
+// The host's environment is never changed, since its threads may be reading it. Variables that this
+// system sets are kept in a list beside it: GetEnv looks there first, and programs started through
+// process.h receive both.
 #pragma once
 
 #include <string>
@@ -9,13 +10,15 @@
 
 namespace plat {
 
-// Null when the variable is unset or empty. The text stays valid.
+// Returns null when the variable is unset or empty. The text stays valid, even after the
+// variable is changed.
 const char* GetEnv(const char* name);
 
-// The same, but "" for a variable that the host has set to nothing.
+// Like GetEnv, but returns "" for a variable that the host has set to an empty value.
 const char* FindEnv(const char* name);
 
-// "NAME=value"; "NAME=" removes the variable. False for a text without a name.
+// `assignment` is "NAME=value"; "NAME=" removes the variable. Returns false when
+// the name is missing.
 bool PutEnv(const char* assignment);
 
 // All variables, as "NAME=value".
@@ -24,7 +27,7 @@ std::vector<std::string> Environment();
 // The folders of PATH.
 std::vector<std::string> PathList();
 
-// A folder for temporary files: TMPDIR, TEMP or TMP when set, else /tmp.
+// Returns the folder for temporary files: TMPDIR, TEMP or TMP when set, else /tmp.
 std::string TempFolder();
 
 }  // namespace plat

@@ -33,7 +33,8 @@ TEST(Environment, WhatIsSetHidesTheHostsAndLeavesItAlone) {
   unsetenv("PLAT_TEST");
 }
 
-// Made before any variable is set, it ends after all that goes with the last one.
+// This object is made before any variable is set, so its destructor runs after
+// those of the variables.
 struct LastToEnd {
   ~LastToEnd() {
     if (isWanted) usleep(20000);
@@ -54,7 +55,7 @@ TEST(Environment, ThreadsReadItWhileTheProcessExits) {
   EXPECT_EXIT(exitAtWork(), testing::ExitedWithCode(0), "");
 }
 
-// A change of the process's own list would end this test by a crash.
+// If PutEnv changed the process's own environment, the reading thread would crash this test.
 TEST(Environment, TheHostReadsWhileVariablesAreSet) {
   std::atomic<bool> done = false;
   std::atomic<int> wrong = 0;

@@ -1,10 +1,9 @@
-// Texts of system errors.
 #pragma once
 
 #include <string>
 
 namespace plat {
 
-std::string ErrorText(int errorNumber);  // an errno value
+std::string ErrorText(int errorNumber);  // Returns the system's message for an errno value.
 
 }  // namespace plat

@@ -15,9 +15,11 @@
 namespace plat {
 namespace {
 
-// What a stream reads and writes. A child that the host forks shares the file and its position, and its
-// exit would write what the stream holds in memory once more, or move the position of a file that is read.
-// All of it is in the pointer that the C library keeps: nothing is left when a stream is never closed.
+// The descriptor of a stream and the process that opened it. A forked child shares the file and its
+// position: when it exits, the C library would write buffered bytes once more, or move the position
+// of a file that is being read. So reads and writes are refused in any other process.
+// Both numbers are packed into the cookie pointer of the C library, so a stream that is never
+// closed leaks no memory.
 class OwnFile {
  public:
   explicit OwnFile(int descriptor)
@@ -104,7 +106,7 @@ FILE* Fdopen(int descriptor, const char* mode) {
   FILE* stream =
       fopencookie(OwnFile(descriptor).Cookie(), mode, {ReadOwn, WriteOwn, SeekOwn, CloseOwn});
   if (stream) {
-    stream->_fileno = descriptor;  // for fileno()
+    stream->_fileno = descriptor;  // so that fileno() works for this stream
   } else {
     close(descriptor);
   }

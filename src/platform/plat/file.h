@@ -1,5 +1,5 @@
-// Files and folders by name. Every function takes the names that path.h accepts, and leaves the
-// reason in errno when it fails.
+// Files and folders by name. Every function accepts the names that path.h describes, and sets errno
+// when it fails.
 #pragma once
 
 #include <sys/stat.h>
@@ -10,13 +10,15 @@
 
 namespace plat {
 
-// A stream of this process alone: whatever a forked child does with it, also at its exit, leaves the file
-// as it is. `mode` as for fopen().
+// Opens a file; `mode` is that of fopen(). Only this process can use the stream: a forked
+// child can neither write the buffered bytes once more nor move the position in the file,
+// not even when it exits.
 FILE* Fopen(const char* name, const char* mode);
-FILE* Fdopen(int descriptor, const char* mode);  // the descriptor is the stream's from now on
-// As fseeko, which makes such a stream read its buffer anew each time. This one doesn't where the buffer has the place.
+FILE* Fdopen(int descriptor, const char* mode);  // the stream owns the descriptor
+// Like fseeko. On these streams fseeko reads the buffer anew each time; this function only does so when
+// the new position is outside the buffer.
 bool Seek(FILE* stream, int64_t offset, int whence);
-int Open(const char* name, int flags, int mode = 0666);  // closed in child programs; -1 on failure
+int Open(const char* name, int flags, int mode = 0666);  // not inherited by programs; -1 on failure
 
 // Like Open, but fails with EACCES at a link that somebody else has made: in a folder where others may
 // write, it can lead to any file of this user. Links of the user and of root are followed. Fopen and Open
@@ -43,52 +45,58 @@ class FolderBelow {
 
 bool Stat(const char* name, struct stat* result);
 bool Access(const char* name, int mode);
-bool Remove(const char* name);                  // a file or a link, spelt exactly; never a folder
-bool Rename(const char* from, const char* to);  // `from` is spelt exactly
+bool Remove(const char* name);  // a file or a link, never a folder; the case must match
+bool Rename(const char* from, const char* to);  // the case of `from` must match
 bool Mkdir(const char* name, int mode = 0777);
-bool Rmdir(const char* name);  // spelt exactly
+bool Rmdir(const char* name);  // the case must match
 bool Chdir(const char* name);
 std::string GetCwd();
 
 bool Exists(const char* name);
-bool ExistsAsSpelt(const char* name);  // for a name to be made: other cases are free, links are not
+bool ExistsAsSpelt(const char* name);  // the case must match; a link counts without its target
 bool IsDirectory(const char* name);
-bool IsRegular(const char* name);  // neither a folder nor a pipe, which may never end
+bool IsRegular(const char* name);  // true for an ordinary file, which always has an end
 bool IsLink(const char* name);
 
-// By the mode's write bits, not by what the user may do: root may write everywhere.
+// Looks at the write permissions in the file's mode, not at the user's rights: root
+// may write everything.
 bool IsWritable(const char* name);
 
-// What nobody can choose about an open file, so no copy has the same. It changes when the file gets another
-// name or folder; `name` is the one that it has.
+// Returns a text that identifies an open file and can't be forged: a copy of the file has another one,
+// and the text changes when the file gets another name or folder. `name` is its current name.
 std::string FileIdentity(int descriptor, const std::string& name);
 
-// True when both names lead to one file, whatever their spelling. False when one is missing.
+// True when both names lead to the same file, however they are spelt. False when either is missing.
 bool SameFile(const char* a, const char* b);
 
 // ---- Whole files and folders
 
 enum CopyFlag : uint32_t {
-  COPY_ONLY_NEW = 1,       // EEXIST when something has the name already, also a link
-  COPY_CONTENTS_ONLY = 2,  // permissions and times are those of any new file
+  COPY_ONLY_NEW = 1,       // fails with EEXIST when a file, folder or link has the target's name
+  COPY_CONTENTS_ONLY = 2,  // the copy gets the permissions and times of a new file
 };
 enum class CopyStep { OpenSource, OpenTarget, Read, Write };
 
-// Copies a file with its permissions and times. The target is replaced once the copy is complete, so
-// a failure leaves the old one; a link is replaced, not followed. Only in a folder that the user may
-// not change, the old file itself is written. EINVAL when both are the same file or one is neither a
-// file nor a folder. `failed` receives where it went wrong.
+// Copies a file with its permissions and times. The target is replaced only when the copy
+// is complete, so a failure leaves the old file. If the target is a link, the link itself
+// is replaced. If the user may write the old file but not its folder, the contents are
+// written into the old file.
+// Fails with EINVAL when both names lead to the same file, or when either is neither a file nor a
+// folder. `failed` receives the step that failed.
 bool CopyFile(const char* from, const char* to, uint32_t flags = 0, CopyStep* failed = nullptr);
 
-// Removes a folder with all that is in it, or a file, spelt exactly. Links are never followed. What can't be
-// removed stays while the rest goes: errno tells the first reason, `failed` what it was about.
+// Removes a file, or a folder with everything in it. The case of the name must match, and links
+// aren't followed. When something can't be removed, the rest is removed all the same; errno then
+// holds the first reason and `failed` the name that it belongs to.
 bool RemoveTree(const char* name, std::string* failed = nullptr);
 
-// A new file, open for reading and writing, that only its user may open. `name` holds how it begins,
-// such as "/tmp/part-", and receives the whole name. Returns the descriptor, -1 on failure.
+// Creates a file that only its user may open, for reading and writing. `name` holds the
+// beginning of the name, such as "/tmp/part-", and receives the whole name. Returns the
+// descriptor, or -1 on failure.
 int TemporaryFile(std::string* name);
 
-// The same for a folder; no '/' at the end.
+// Creates a folder that only its user may open. `name` holds the beginning of the name and receives
+// the whole name, without '/' at the end.
 bool TemporaryFolder(std::string* name);
 
 }  // namespace plat

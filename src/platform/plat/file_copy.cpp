@@ -11,7 +11,7 @@
 namespace plat {
 namespace {
 
-// Closes the descriptor, and keeps errno for whoever reports a failure.
+// Owns a descriptor. The destructor keeps errno, so a caller can still report why something failed.
 class Descriptor {
  public:
   explicit Descriptor(int number) : number_(number) {}
@@ -24,7 +24,7 @@ class Descriptor {
   Descriptor& operator=(const Descriptor&) = delete;
 
   operator int() const { return number_; }
-  bool Close() {  // a server may refuse the last bytes only now
+  bool Close() {  // may fail: a file server can refuse the last bytes only now
     const int number = number_;
     number_ = -1;
     return number < 0 || close(number) == 0;
@@ -36,8 +36,8 @@ class Descriptor {
 
 std::string FolderOf(const std::string& path) { return path.substr(0, path.rfind('/') + 1); }
 
-// A new file on the target's disk. It has no name where the disk allows that, so that nothing stays of it when the
-// process ends early; else `name` receives it.
+// Opens a new file on the target's disk. Where the disk allows it the file has no name, so nothing
+// is left when the process ends early; otherwise `name` receives the name.
 int OpenNew(const std::string& target, mode_t mode, std::string* name) {
   const std::string folder = FolderOf(target);
   const int unnamed =
@@ -47,7 +47,7 @@ int OpenNew(const std::string& target, mode_t mode, std::string* name) {
   return open(name->c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode);
 }
 
-// Names a file without one. That replaces nothing.
+// Gives a name to a file that was opened without one. Fails when the name is taken.
 bool Name(int descriptor, const std::string& name) {
   const std::string self = "/proc/self/fd/" + std::to_string(descriptor);
   return linkat(AT_FDCWD, self.c_str(), AT_FDCWD, name.c_str(), AT_SYMLINK_FOLLOW) == 0;
@@ -66,7 +66,8 @@ bool WriteAll(int descriptor, const char* bytes, ssize_t count) {
 
 bool CopyContents(int from, int to, CopyStep* step) {
   constexpr size_t kRoom = 64 * 1024;
-  const auto block = std::make_unique_for_overwrite<char[]>(kRoom);  // most files are small
+  // The memory isn't cleared, since that would take longer than copying a small file.
+  const auto block = std::make_unique_for_overwrite<char[]>(kRoom);
   for (;;) {
     *step = CopyStep::Read;
     const ssize_t count = read(from, block.get(), kRoom);
@@ -78,7 +79,7 @@ bool CopyContents(int from, int to, CopyStep* step) {
   }
 }
 
-// Not every disk can keep them, so that is no failure.
+// Copies permissions and times. A failure is ignored, since not every disk can store them.
 void CopyAttributes(const struct stat& from, int to) {
   const timespec times[] = {from.st_atim, from.st_mtim};
   [[maybe_unused]] const bool kept =
@@ -90,11 +91,11 @@ bool FailWith(int error) {
   return false;
 }
 
-// Gives a finished copy its name.
+// Renames a finished copy to its final name.
 bool Publish(const std::string& name, const std::string& to, bool onlyNew) {
   if (!onlyNew) return rename(name.c_str(), to.c_str()) == 0;
   if (renameat2(AT_FDCWD, name.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE) == 0) return true;
-  // Network disks may know links only.
+  // Network disks may not support RENAME_NOREPLACE; a hard link doesn't replace anything either.
   return errno == EINVAL && link(name.c_str(), to.c_str()) == 0 && unlink(name.c_str()) == 0;
 }
 
@@ -102,13 +103,13 @@ bool CanBeTarget(const std::string& to, const struct stat& from, bool onlyNew) {
   struct stat old;
   if (lstat(to.c_str(), &old) != 0) return true;
   if (onlyNew) return FailWith(EEXIST);
-  if (stat(to.c_str(), &old) != 0) return true;  // a link that leads nowhere
+  if (stat(to.c_str(), &old) != 0) return true;  // `to` is a link whose target is missing
   if (S_ISDIR(old.st_mode)) return FailWith(EISDIR);
   const bool same = old.st_dev == from.st_dev && old.st_ino == from.st_ino;
   return (S_ISREG(old.st_mode) && !same) || FailWith(EINVAL);
 }
 
-// Where the user may change the old file, but not its folder.
+// Writes the contents into the old file, for a user who may change that file but not its folder.
 bool WriteInto(const std::string& to, int source, const struct stat& info, uint32_t flags,
                CopyStep* step) {
   Descriptor target(open(to.c_str(), O_WRONLY | O_TRUNC | O_NOFOLLOW | O_CLOEXEC));
@@ -120,7 +121,7 @@ bool WriteInto(const std::string& to, int source, const struct stat& info, uint3
 
 bool Copy(const std::string& from, const std::string& to, uint32_t flags, CopyStep* step) {
   *step = CopyStep::OpenSource;
-  // Without waiting: a pipe may have no writer.
+  // O_NONBLOCK: opening a pipe would otherwise wait until somebody writes to it.
   const Descriptor source(open(from.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK));
   struct stat info;
   if (source < 0 || fstat(source, &info) != 0) return false;
@@ -131,7 +132,7 @@ bool Copy(const std::string& from, const std::string& to, uint32_t flags, CopySt
   if (!CanBeTarget(to, info, onlyNew)) return false;
   const bool contentsOnly = flags & COPY_CONTENTS_ONLY;
   std::string name;
-  // Nobody else reads a private file while it is copied.
+  // Mode 0600 keeps other users from reading a private file while it is being copied.
   Descriptor target(OpenNew(to, contentsOnly ? 0666 : 0600, &name));
   if (target < 0) return errno == EACCES && !onlyNew && WriteInto(to, source, info, flags, step);
 

@@ -55,7 +55,7 @@ TEST(File, WhatGoesIsSpeltExactly) {
 
 // ---- Copies
 
-std::string Contents(const TestFolder& folder) {  // NAME=TEXT for each file
+std::string Contents(const TestFolder& folder) {  // returns NAME=TEXT for each file
   std::string all;
   for (const plat::FoundFile& file : plat::Find(folder.path + "*")) {
     all += file.name + "=" + folder.read(file.name) + " ";
@@ -137,7 +137,7 @@ TEST(CopyFile, AFullDiskLeavesTheOldFileAlone) {
   }
 }
 
-// As when somebody ends the process.
+// The process is ended in the middle of a copy.
 TEST(CopyFile, NothingStaysOfAnInterruptedCopy) {
   const TestFolder folder;
   const std::string from = folder.write("from", std::string(1000000, 'x'));
@@ -251,7 +251,7 @@ TEST(Temporary, OnlyTheirUserGetsAtThem) {
   EXPECT_EQ(errno, ENOENT);
 }
 
-// As when the host forks a child that ends with exit().
+// The host forks a child that ends with exit().
 TEST(File, AForkedChildLeavesStreamsAlone) {
   const TestFolder folder;
   folder.write("read", "abcdef");
@@ -322,7 +322,7 @@ TEST(FileSizeSignalHeld, TheOutermostScopeLetsItGo) {
 TEST(File, StreamsOpenAsTheirModesSay) {
   const struct {
     const char* mode;
-    const char* result;  // of writing "new" to "earlier"; null: it can't be opened
+    const char* result;  // the text after writing "new" over "earlier"; null: it can't be opened
   } cases[] = {{"wb", "new"},      {"w+", "new"},     {"a", "earliernew"}, {"ab+", "earliernew"},
                {"r+b", "newlier"}, {"rb", "earlier"}, {"w+x", nullptr}};
   for (const auto& c : cases) {

@@ -18,7 +18,8 @@ struct Entry {
   bool isFolder;
 };
 
-// What is in an open folder, without "." and "..". False with errno when that can't be read.
+// Lists the entries of an open folder, without "." and "..". Returns false and sets errno when the
+// folder can't be read.
 bool List(int folder, std::vector<Entry>* entries) {
   const int descriptor = openat(folder, ".", O_RDONLY | O_DIRECTORY | O_CLOEXEC);
   if (descriptor < 0) return false;
@@ -40,11 +41,11 @@ bool List(int folder, std::vector<Entry>* entries) {
   });
 }
 
-// Goes through a tree with one open folder, so that any depth will do. Each step takes a single name
-// from there: a link that somebody puts in a folder's place leads nowhere.
+// Removes a tree of any depth with only one open folder at a time. Each system call gets a single
+// name within that folder, so a link that somebody puts in place of a folder isn't followed.
 class TreeRemover {
  public:
-  // Takes the open folder in which the tree is.
+  // Takes ownership of the descriptor `folder`, which is the folder that contains the tree.
   explicit TreeRemover(int folder) : folder_(folder) {}
   ~TreeRemover() { close(folder_); }
   TreeRemover(const TreeRemover&) = delete;
@@ -64,11 +65,11 @@ class TreeRemover {
     }
   }
 
-  int error = 0;       // why something stayed: the first reason
-  std::string failed;  // what it was about
+  int error = 0;       // the first reason why something could not be removed
+  std::string failed;  // the name that `error` belongs to
 
  private:
-  // A folder on the way down. Its last entry is the one in work.
+  // A folder between the top and the open folder. The last entry of `left` is being removed.
   struct Level {
     dev_t device;
     ino_t node;
@@ -103,7 +104,8 @@ class TreeRemover {
     return true;
   }
 
-  // False when the open folder isn't below the one that it was found in any more.
+  // Opens the parent folder. Returns false when somebody has moved the open folder
+  // elsewhere meanwhile.
   bool GoUp() {
     const int up = openat(folder_, "..", O_PATH | O_DIRECTORY | O_CLOEXEC);
     struct stat info;
@@ -118,7 +120,8 @@ class TreeRemover {
     return true;
   }
 
-  // `reason` tells why a folder wasn't emptied.
+  // Removes the last entry of the current folder. `reason` is the errno value for which the entry,
+  // a folder, could not be emptied, or 0.
   void RemoveLast(int reason) {
     std::vector<Entry>& left = levels_.back().left;
     const char* name = left.back().name.c_str();
@@ -138,7 +141,7 @@ class TreeRemover {
 bool RemoveTree(const char* name, std::string* failed) {
   std::string path = NewPath(name);
   while (path.size() > 1 && path.ends_with('/')) path.pop_back();
-  const size_t begin = path.rfind('/') + 1;  // 0 without a folder
+  const size_t begin = path.rfind('/') + 1;  // 0 when the path has no folder
   const std::string parent = path.substr(0, begin);
   const std::string last = path.substr(begin);
   if (last.empty() || last == "." || last == "..") {

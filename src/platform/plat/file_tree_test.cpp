@@ -46,7 +46,7 @@ TEST(RemoveTree, AnyDepthWithFewDescriptors) {
   ASSERT_EQ(mkdir(name.c_str(), 0777), 0);
   int at = open(name.c_str(), O_PATH);
   const std::string inner(200, '1');
-  for (int depth = 0; depth < 30; depth++) {  // the whole name is longer than any call takes
+  for (int depth = 0; depth < 30; depth++) {  // the name gets longer than any system call accepts
     ASSERT_EQ(mkdirat(at, inner.c_str(), 0777), 0);
     const int next = openat(at, inner.c_str(), O_PATH);
     close(at);
@@ -63,7 +63,7 @@ TEST(RemoveTree, AnyDepthWithFewDescriptors) {
   EXPECT_FALSE(folder.has("0"));
 }
 
-// A folder that is in use as a mount would do, too; a name that nobody may remove needs no root.
+// Root could remove every file, so the test becomes an ordinary user.
 TEST(RemoveTree, WhatCanBeRemovedGoes) {
   const OrdinaryUser user;
   if (!user.hasTemporaryFolder()) GTEST_SKIP() << "only root gets at files here";

@@ -12,7 +12,8 @@ namespace plat {
 
 bool MatchName(std::string_view pattern, std::string_view name) {
   if (pattern == "*.*") pattern = "*";
-  // After a mismatch the last '*' takes one more character; earlier ones never need to.
+  // After a mismatch, let the last '*' match one more character. Earlier '*' never
+  // need to be tried again.
   size_t p = 0;
   size_t n = 0;
   size_t star = std::string_view::npos;
@@ -51,7 +52,7 @@ std::vector<FoundFile> Find(std::string_view pattern) {
     struct stat own;
     if (lstat((folder + name).c_str(), &own) != 0) return;
     const bool link = S_ISLNK(own.st_mode);
-    if (stat((folder + name).c_str(), &info) != 0) info = own;  // a link that leads nowhere
+    if (stat((folder + name).c_str(), &info) != 0) info = own;  // a link whose target is missing
     files.push_back({name, static_cast<uint64_t>(info.st_size), info.st_mtime,
                      S_ISDIR(info.st_mode), link,
                      (info.st_mode & (S_IWUSR | S_IWGRP | S_IWOTH)) == 0});

@@ -1,4 +1,3 @@
-// Folder listings.
 #pragma once
 
 #include <cstdint>
@@ -9,7 +8,7 @@
 namespace plat {
 
 struct FoundFile {
-  std::string name;  // within its folder
+  std::string name;  // without the folder
   uint64_t size;
   int64_t modified;  // seconds since 1970
   bool directory;
@@ -17,13 +16,14 @@ struct FoundFile {
   bool readOnly;
 };
 
-// What matches `pattern`: a folder and a last name with '*' and '?', compared without regard to
-// case; "*.*" means every name. "." and ".." are left out. Sorted by name without regard to case.
-// Names with a backslash are left out, since nobody could open them. Nothing, with errno, when the folder can't be
-// read to its end; else errno is 0.
+// Returns the files and folders that match `pattern`: a folder, and a last name that may contain
+// '*' and '?' and is compared without regard to case. "*.*" means every name. "." and ".." are left
+// out, and so are names with a backslash, since nobody could open them. The result is sorted by
+// name without regard to case.
+// When the folder can't be read completely, returns nothing and sets errno; otherwise errno is 0.
 std::vector<FoundFile> Find(std::string_view pattern);
 
-// '*' and '?' against one name, without regard to case.
+// Compares a name with a pattern of '*' and '?', without regard to case.
 bool MatchName(std::string_view pattern, std::string_view name);
 
 }  // namespace plat

@@ -1,4 +1,3 @@
-// Reading a folder to its end.
 #pragma once
 
 #include <dirent.h>
@@ -7,13 +6,13 @@
 
 namespace plat {
 
-// Calls use(entry) for each, and closes the listing. False with errno when there may be more than it has seen, or
-// when `listing` is null; else errno is 0.
+// Calls use(entry) for each entry of a folder and closes `listing`. Returns false and sets errno
+// when the folder could not be read completely or `listing` is null; otherwise errno is 0.
 template <class Use>
 bool ForEachEntry(DIR* listing, const Use& use) {
   if (!listing) return false;
   const auto next = [listing] {
-    errno = 0;  // nothing else tells a failure from the end
+    errno = 0;  // readdir returns null at the end and on failure; only errno tells them apart
     return readdir(listing);
   };
   while (const dirent* entry = next()) use(*entry);

@@ -1,5 +1,6 @@
-// Texts that stay where they are, each once. Threads read and add without a lock, so a forked child can go on with
-// the list, and so can threads that work while the process exits: only the unloading of its module may free it.
+// A list of distinct texts whose addresses never change. Threads read and add entries without a
+// lock, so a forked child can go on using the list, and so can threads that still run while the
+// process exits. Entries are freed only when the module is unloaded.
 //
 // An entry is a record that begins with `text` and `next`.
 #pragma once
@@ -14,14 +15,14 @@ Entry* FindEntry(Entry* first, const Text& text) {
   return first;
 }
 
-// The entry for `text`: a new one when there is none.
+// Returns the entry for `text`, which is added if it is missing.
 template <class Entry, class Text>
 Entry* KeepEntry(std::atomic<Entry*>* list, const Text& text) {
   Entry* first = list->load();
   if (Entry* known = FindEntry(first, text)) return known;
   auto* made = new Entry{decltype(Entry::text)(text), first};
   while (!list->compare_exchange_weak(made->next, made)) {
-    Entry* known = FindEntry(made->next, text);  // somebody else added something
+    Entry* known = FindEntry(made->next, text);  // another thread has added an entry
     if (!known) continue;
     delete made;
     return known;

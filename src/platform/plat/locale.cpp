@@ -7,9 +7,9 @@
 namespace plat {
 namespace {
 
-thread_local locale_t current;  // the one in force, if this thread has one
+thread_local locale_t current;  // the active plain locale of this thread, or null
 
-// Null when there is no memory for it.
+// Returns a copy of `host` with plain numbers and sorting, or null when memory is short.
 locale_t MakePlain(locale_t host) {
   locale_t copy = duplocale(host);
   locale_t plain = copy ? newlocale(LC_NUMERIC_MASK | LC_COLLATE_MASK, "C", copy) : nullptr;
@@ -17,8 +17,9 @@ locale_t MakePlain(locale_t host) {
     if (copy) freelocale(copy);
     return nullptr;
   }
-  // In Turkish, "I" and "i" are two letters. The host's functions, which run within it too, need the
-  // encoding that they know.
+  // Letters become neutral only if the host uses UTF-8: in Turkish, "I" and "i" are different
+  // letters. With other encodings they stay the host's, since host functions that run meanwhile
+  // need their own encoding.
   if (strcmp(nl_langinfo_l(CODESET, plain), "UTF-8") == 0) {
     if (locale_t neutral = newlocale(LC_CTYPE_MASK, "C.UTF-8", plain)) plain = neutral;
   }

@@ -1,15 +1,17 @@
-// Numbers with a decimal point and letters without a language, whatever the host's user has chosen.
+// Numbers with a decimal point and letters independent of any language, whatever
+// locale the host uses.
 //
-// Every way from the host into this system holds one (dpgGuard does), and so does every thread that this
-// system starts. Streams of the C++ library keep a locale of their own: imbue those that read or write
-// numbers with std::locale::classic().
+// Every function that the host calls holds a PlainLocale (dpgGuard does that), and so does every
+// thread that this system starts. Streams of the C++ library keep a locale of their own: imbue
+// those that read or write numbers with std::locale::classic().
 #pragma once
 
 #include <locale.h>
 
 namespace plat {
 
-// For this thread, as long as it lives. Texts and dates stay in the host's language.
+// Sets the locale of this thread during the object's lifetime. Messages and dates stay in the
+// host's language.
 class PlainLocale {
  public:
   PlainLocale();
@@ -19,7 +21,7 @@ class PlainLocale {
 
  private:
   const locale_t before_;
-  locale_t own_ = nullptr;  // null within another one
+  locale_t own_ = nullptr;  // null when an outer PlainLocale is already active
 };
 
 }  // namespace plat

@@ -32,9 +32,9 @@ TEST(PlainLocale, NumbersHaveAPointWhileItLives) {
       EXPECT_EQ(Half(), "0.5 0.5");
     }
     EXPECT_EQ(Half(), "0.5 0.5");
-    std::thread([] { EXPECT_EQ(Half(), "0,5 0"); }).join();  // the host's own threads
+    std::thread([] { EXPECT_EQ(Half(), "0,5 0"); }).join();  // a thread of the host
 
-    // The host calls back from a locale that it has chosen for a moment.
+    // The host sets a locale for a moment and calls into this system from there.
     const locale_t ours = uselocale(LC_GLOBAL_LOCALE);
     {
       const plat::PlainLocale again;

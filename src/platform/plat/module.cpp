@@ -11,7 +11,8 @@
 namespace plat {
 namespace {
 
-// No object with a destructor: the system doesn't unload a library while a thread holds one of its.
+// A plain array, since the system can't unload a library while a thread holds one of its objects
+// that have a destructor.
 thread_local char lastError[1024];
 
 void KeepError(const std::string& text) {
@@ -28,7 +29,7 @@ void* Open(const std::string& path) {
 
 void* ModuleLoad(const char* name) {
   const std::string path = ExistingPath(name);
-  if (path.empty()) {  // which would be the program itself
+  if (path.empty()) {  // an empty name would load the program itself
     KeepError("no library has this name");
     return nullptr;
   }
@@ -37,7 +38,7 @@ void* ModuleLoad(const char* name) {
 
   const std::string firstError = lastError;
   const std::string shared = path.substr(0, path.size() - 3) + "so";
-  const size_t base = shared.rfind('/') + 1;  // 0 without a folder
+  const size_t base = shared.rfind('/') + 1;  // 0 when the path has no folder
   module = Open(shared);
   if (!module) module = Open(shared.substr(0, base) + "lib" + shared.substr(base));
   if (!module) KeepError(firstError);
@@ -57,8 +58,8 @@ bool ModuleUnload(void* module) { return !module || dlclose(module) == 0; }
 
 std::string ModuleError() { return lastError; }
 
-// A handler for the exit wouldn't know in time: for a module that the program is linked with, it runs after the
-// module's destructors.
+// Looks for exit() among the calling functions. A handler set with atexit() would be too late: for
+// a module that the program is linked with, it runs after the module's destructors.
 bool IsProcessExiting() {
   bool isFound = false;
   _Unwind_Backtrace(

@@ -1,20 +1,20 @@
-// Shared libraries loaded at run time.
 #pragma once
 
 #include <string>
 
 namespace plat {
 
-// "x.dll" that isn't there is looked for as "x.so" and "libx.so". Null on failure: see ModuleError.
+// Loads a shared library. When "x.dll" doesn't exist, "x.so" and "libx.so" are tried. Returns null
+// on failure; ModuleError then has the reason.
 void* ModuleLoad(const char* name);
 void* ModuleSymbol(void* module, const char* name);
-bool ModuleUnload(void* module);  // false when the system refuses
+bool ModuleUnload(void* module);  // returns false when the system refuses
 
-// Why the last call on this thread failed.
+// Returns why the last call of a Module function failed in this thread.
 std::string ModuleError();
 
-// For what runs when its module ends: whether the whole process exits, with threads that may still be at work. Else
-// the module alone is being unloaded, and has to leave nothing behind.
+// For destructors of a module: true when the whole process is exiting, where other threads may
+// still be running. False when only the module is being unloaded, which must free everything.
 bool IsProcessExiting();
 
 }  // namespace plat

@@ -1,4 +1,4 @@
-// A library for module_test: it looks for another one itself.
+// A library for module_test. It loads another library itself.
 #include "platform/plat/module.h"
 
 extern "C" __attribute__((visibility("default"))) bool findsNothing() {

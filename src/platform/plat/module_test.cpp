@@ -5,7 +5,7 @@
 
 namespace {
 
-// A host unloads the plug-in, whatever that asked of this room.
+// A host may unload the plug-in, and the plug-in may have loaded libraries through this module.
 TEST(Module, ALibraryThatLoadedOthersCanBeUnloaded) {
   void* sample = plat::ModuleLoad(SAMPLE);
   ASSERT_TRUE(sample) << plat::ModuleError();

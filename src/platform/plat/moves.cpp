@@ -44,7 +44,8 @@ void KeptFile::PutBack() {
 
 namespace {
 
-// The same link at another place. What it replaces stays until then.
+// Makes a link at `to` with the same target as the link `from`. An existing file at `to` stays
+// until the new link replaces it.
 bool CopyLink(const std::string& from, const std::string& to, bool onlyNew) {
   std::error_code error;
   const std::string target = std::filesystem::read_symlink(from, error);

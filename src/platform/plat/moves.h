@@ -1,4 +1,4 @@
-// Moves that lose nothing: what they must not replace, and the way to another disk.
+// Moving files without losing any: checks before a target is replaced, and moves to another disk.
 #pragma once
 
 #include <sys/stat.h>
@@ -8,10 +8,12 @@
 
 namespace plat {
 
-// 0, or the errno value for which `from` may not take the place of `to`. Both are Linux names as they are spelt.
+// Returns 0 when `from` may replace `to`, else an errno value. Both are Linux
+// names whose case matches.
 //
-// EINVAL: it is a link to `to`, and would replace the only contents by a link to itself.
-// EACCES: nobody may write the old file. rename wouldn't mind, nor would root.
+// EINVAL: `from` is a link to `to`, so the move would replace the only contents
+// by a link to itself.
+// EACCES: `to` is write-protected. rename() would replace it all the same.
 inline int WhyNotMoveOver(const std::string& from, const std::string& to) {
   const auto isSame = [](const struct stat& a, const struct stat& b) {
     return a.st_dev == b.st_dev && a.st_ino == b.st_ino;
@@ -27,11 +29,12 @@ inline int WhyNotMoveOver(const std::string& from, const std::string& to) {
   return S_ISREG(target.st_mode) && (target.st_mode & 0222) == 0 ? EACCES : 0;
 }
 
-// An unused name of a few bytes in the folder of `target`, so it fits however long the target's own name is.
-// The name contains `purpose`. "" with errno when the system has no random number.
+// Returns an unused name in the folder of `target`. The name contains `purpose` and has only a few
+// bytes, so it isn't too long even when the target's own name is. Returns "" and sets errno when
+// the system has no random number.
 std::string NameBeside(const std::string& target, const char* purpose);
 
-// What is at a name, kept beside it while something else takes the name.
+// Keeps a copy of a file or link while something else takes its name, so that it can be put back.
 //
 //   KeptFile old(name);
 //   if (!old.Keep()) return false;
@@ -43,8 +46,8 @@ class KeptFile {
   ~KeptFile();
   KeptFile(const KeptFile&) = delete;
 
-  bool Keep();     // false with errno when something is there and can't be kept
-  void PutBack();  // when nothing was there, nothing is there again
+  bool Keep();     // returns false and sets errno when the name is in use but can't be kept
+  void PutBack();  // restores the old file; if there was none, removes the new one
 
  private:
   const std::string name_;
@@ -52,8 +55,9 @@ class KeptFile {
   bool isKept_ = false;
 };
 
-// For a file or a link, where rename fails with EXDEV; a folder fails with that here, too. A failure, also that
-// `from` can't be removed, leaves both names as they were. Without `replaces`: EEXIST when something is at `to`.
+// Moves a file or a link to another disk, where rename() fails with EXDEV. For a folder this
+// function fails with EXDEV, too. After any failure, even to remove `from`, both names are as they
+// were. Without `replaces`, fails with EEXIST when `to` exists.
 bool MoveToOtherDisk(const std::string& from, const std::string& to, bool replaces);
 
 }  // namespace plat

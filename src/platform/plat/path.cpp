@@ -33,8 +33,8 @@ bool SortsBefore(const std::string& a, const std::string& b) {
 
 struct Listing {
   std::vector<std::string> names;  // in the order of SortsBefore
-  timespec modified;               // the folder's time when it was read
-  bool settled;                    // a later change gives the folder another time
+  timespec modified;               // the folder's modification time when its entries were read
+  bool settled;                    // whether any later change will give the folder another time
 };
 using SharedListing = std::shared_ptr<const Listing>;
 
@@ -43,7 +43,7 @@ double Seconds(const timespec& time) {
 }
 
 bool IsSettled(const timespec& modified) {
-  // File systems count time in steps of up to 10 ms, old ones in steps of 2 s without a fraction.
+  // File systems store times in steps of up to 10 ms; old ones in steps of 2 s, without a fraction.
   const double step = modified.tv_nsec != 0 ? 0.01 : 2;
   timespec now;
   clock_gettime(CLOCK_REALTIME, &now);
@@ -57,22 +57,23 @@ SharedListing ReadListing(const char* folder, const timespec& modified) {
 
   const bool isWhole = ForEachEntry(
       opendir(folder), [&](const dirent& entry) { listing->names.emplace_back(entry.d_name); });
-  if (!isWhole) listing->settled = false;  // the next call may see more
+  if (!isWhole) listing->settled = false;  // not complete, so the next call reads the folder again
   std::sort(listing->names.begin(), listing->names.end(), SortsBefore);
   return listing;
 }
 
 struct KnownFolder {
   SharedListing listing;
-  timespec asked = {};  // its time when a single name was looked for
+  timespec asked = {};  // the folder's time when a single name was last looked for
 };
 
 bool IsSameTime(const timespec& a, const timespec& b) {
   return a.tv_sec == b.tv_sec && a.tv_nsec == b.tv_nsec;
 }
 
-// What is in a folder ("" the current one), read again when it has changed. `forOneName`: null for the first question
-// after a change, since whoever saves many files changes the folder each time.
+// Returns the names in a folder ("" is the current one), which is read again after a change. With
+// `forOneName` it returns null for the first question after a change: a program that saves many
+// files changes the folder each time, and reading all of it for a single name would be slow.
 SharedListing ListFolder(const std::string& folder, bool forOneName = false) {
   constexpr size_t kMostNames = 1000000;  // about 50 MB
   static std::mutex lock;
@@ -100,8 +101,8 @@ SharedListing ListFolder(const std::string& folder, bool forOneName = false) {
   return result;
 }
 
-// The entry that equals `name` but for case; "" when none. Of several the one that is spelt alike the
-// furthest, and of these the first in sorted order.
+// Returns the entry that equals `name` except for case, or "". Of several, the one with the longest
+// equal beginning is taken, then the first in sorted order.
 std::string EntryIgnoringCase(const SharedListing& listing, const std::string& name) {
   auto entry = std::lower_bound(listing->names.begin(), listing->names.end(), name,
                                 [](const std::string& candidate, const std::string& wanted) {
@@ -117,7 +118,8 @@ std::string EntryIgnoringCase(const SharedListing& listing, const std::string& n
   return found;
 }
 
-// The same for a folder by name. Looking at each entry takes less time than sorting them.
+// Finds an entry in a folder that may not be listed yet. Comparing each entry once takes less time
+// than sorting all of them.
 std::string EntryIgnoringCase(const std::string& folder, const std::string& name) {
   if (const SharedListing kept = ListFolder(folder, true)) return EntryIgnoringCase(kept, name);
   auto listing = std::make_shared<Listing>();
@@ -130,7 +132,7 @@ std::string EntryIgnoringCase(const std::string& folder, const std::string& name
   return EntryIgnoringCase(listing, name);
 }
 
-// The entry NAME.NUMBER with the greatest number; "" when none.
+// Returns the entry NAME.NUMBER with the greatest number, or "" when there is none.
 std::string NewestVersion(const SharedListing& listing, const std::string& name, bool ignoreCase) {
   const std::string begin = name + ".";
   const auto compare = [&](const std::string& entry) {
@@ -199,7 +201,7 @@ std::string ExistingVersion(std::string_view name) {
   std::string folder = path.substr(0, last);
   const std::string file = path.substr(last);
   SharedListing listing = ListFolder(folder);
-  if (listing->names.empty()) {  // not even "."
+  if (listing->names.empty()) {  // a readable folder has at least "."
     folder = ExistingPath(folder);
     listing = ListFolder(folder);
   }

@@ -1,7 +1,8 @@
-// File names. The adapter speaks Linux names; names that come from a host or a recipe may be in the
-// Windows form, where drive C: is the Linux root.
+// File names in Linux and in Windows form. This system works with Linux names; names from a host or
+// a recipe may be Windows names, where drive C: stands for the Linux root.
 //
-// A library that opens files itself (zlib, minizip, images) is given ExistingPath or NewPath.
+// Libraries that open files themselves (zlib, minizip, images) are given the result of
+// ExistingPath or NewPath.
 #pragma once
 
 #include <string>
@@ -9,24 +10,27 @@
 
 namespace plat {
 
-// `/home/x`, `C:\home\x`, `\home\x`, `sub\x` and `\\?\C:\home\x` all name what they would on C:.
-// Text only, no look at the disk. Another drive and a network share give "", which opens nothing.
+// Converts a name to a Linux name without looking at the disk. `/home/x`, `C:\home\x`, `\home\x`,
+// `sub\x` and `\\?\C:\home\x` mean what they would mean on drive C:. Names on another drive or a
+// network share give "", which can't be opened.
 std::string LinuxPath(std::string_view name);
 
-// LinuxPath of something that is there: a name that isn't is looked up again without regard to
-// case, folder by folder. Of several matches the one that begins alike the furthest is taken, and of
-// these the first in sorted order. Without a match: LinuxPath itself.
+// Returns the Linux name of an existing file or folder. When the name doesn't exist as it is spelt,
+// each folder and the last name are looked up without regard to case. Of several matches, the one
+// with the longest equal beginning is taken, then the first in sorted order. Without a match,
+// returns LinuxPath(name).
 std::string ExistingPath(std::string_view name);
 
-// The file itself, else its newest version: PART.PRT.12 where PART.PRT is asked for. Both as they are
-// spelt before both without regard to case. "" without any.
+// Returns the Linux name of the file, or of its newest version: PART.PRT.12 when PART.PRT is asked
+// for. File and version are first looked for in the given case, then both without regard to case.
+// Returns "" when neither exists.
 std::string ExistingVersion(std::string_view name);
 
-// Whether another file there, or a version of one, has the same name but for case.
+// True when the folder has another file, or a version of one, whose name differs only in case.
 bool HasOtherSpelling(std::string_view name);
 
-// LinuxPath of something to be made, moved or removed: the folder is looked up like ExistingPath, the
-// last name is taken as it stands.
+// Returns the Linux name of something that will be made, moved or removed. The folder is looked up
+// like in ExistingPath, the last name is taken as it is spelt.
 std::string NewPath(std::string_view name);
 
 }  // namespace plat

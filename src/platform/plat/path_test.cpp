@@ -58,11 +58,11 @@ TEST(Path, AFolderIsListedAgainOnlyWhenItHasChanged) {
   };
   folder.write("Top.asm", "");
   EXPECT_EQ(plat::ExistingPath(at + "new.asm"), at + "new.asm");
-  folder.write("NEW.asm", "");  // perhaps in the same tick of the file system's clock
+  folder.write("NEW.asm", "");  // perhaps before the file system's clock has advanced
   EXPECT_EQ(plat::ExistingPath(at + "new.asm"), at + "NEW.asm");
 
   const auto time = setTime(1);
-  for (int time = 0; time < 2; time++) {  // the first question is about this name alone
+  for (int time = 0; time < 2; time++) {  // the first question reads no listing, the second does
     EXPECT_EQ(plat::ExistingPath(at + "late.asm"), at + "late.asm");
   }
   folder.write("LATE.asm", "");

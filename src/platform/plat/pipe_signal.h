@@ -1,5 +1,6 @@
-// A write that fails must not end the process by a signal: SIGPIPE when the reader is gone, SIGXFSZ beyond
-// a limit on file sizes. The host may handle them for itself, so they are held back around writes alone.
+// Keeps failed writes from ending the process by a signal: SIGPIPE when the reader is gone, SIGXFSZ
+// beyond a limit on file sizes. The host may use these signals itself, so they are blocked only
+// during a write.
 #pragma once
 
 #include <signal.h>
@@ -10,7 +11,8 @@
 
 namespace plat {
 
-// In this thread. What comes meanwhile is dropped at the end of the scope.
+// Blocks a signal in this thread during the object's lifetime. If the signal arrives
+// meanwhile, it is dropped.
 class SignalHeld {
  public:
   explicit SignalHeld(int number) {
@@ -22,7 +24,7 @@ class SignalHeld {
     pthread_sigmask(SIG_BLOCK, &signal_, &saved_);
   }
   ~SignalHeld() {
-    const int error = errno;  // of the write
+    const int error = errno;  // the errno value of the write
     const timespec noWait = {0, 0};
     if (!wasPending_) sigtimedwait(&signal_, nullptr, &noWait);
     pthread_sigmask(SIG_SETMASK, &saved_, nullptr);

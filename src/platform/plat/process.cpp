@@ -19,7 +19,7 @@
 namespace plat {
 namespace {
 
-constexpr int kLongestPause = 50;  // ms; an end is seen this late at most, at 20 looks a second
+constexpr int kLongestPause = 50;  // ms between two looks, so ends are noticed this late at most
 
 bool IsProgram(const std::string& path) {
   struct stat info;
@@ -47,7 +47,8 @@ std::vector<char*> Pointers(const std::vector<std::string>& texts) {
   return pointers;
 }
 
-// Descriptors above the standard ones, out of each other's way: one's output may be another's input.
+// Copies of the given descriptors with numbers above 2, so that connecting one standard stream
+// can't close the descriptor that another one needs.
 class Streams {
  public:
   explicit Streams(const std::array<int, 3>& given) {
@@ -82,8 +83,9 @@ int StatusOf(int status) {
 
 // ---- Programs whose status the host would take
 //
-// A copy of this process stands between: it starts the program, waits for it, and writes two numbers into a
-// pipe, an errno value (0: started) and the status.
+// When the host would take the exit status, a copy of this process starts the program and waits
+// for it. The copy writes two numbers into a pipe: an errno value (0: the program was started)
+// and the exit status.
 
 bool HostTakesStatus() {
   struct sigaction host;
@@ -95,7 +97,7 @@ void Tell(int report, int number) {
   if (write(report, &number, sizeof number) < 0) _exit(1);
 }
 
-// The next number, `missing` when none comes.
+// Reads the next number from the pipe; returns `missing` when none arrives.
 int Told(int report, int missing) {
   int number;
   ssize_t count;
@@ -103,8 +105,9 @@ int Told(int report, int missing) {
   return count == sizeof number ? number : missing;
 }
 
-// In the copy, where only system calls are safe and signals are held back: those to its group are for the
-// program.
+// Runs in the copy of this process: starts the program, waits for it and reports its status.
+// Only system calls are safe here. Signals are blocked, since those to the process group are
+// meant for the program.
 template <class Run>
 [[noreturn]] void Watch(const Run& run, bool ownGroup, int report) {
   signal(SIGCHLD, SIG_DFL);
@@ -113,7 +116,8 @@ template <class Run>
   const int error = run(&program);
   Tell(report, error);
   if (error != 0) _exit(1);
-  // Else whoever reads the program's output would wait for this copy, too.
+  // Close the standard streams: whoever reads the program's output would otherwise wait
+  // for this process, too.
   dup2(report, 0);
   close_range(1, ~0U, 0);
   int status = 0;
@@ -134,8 +138,9 @@ int RunWatched(const Run& run, bool ownGroup, int report, pid_t* pid) {
   return error;
 }
 
-// 0 or an errno value, also when the program itself can't be run. `report` is -1 or where a copy of this
-// process tells of it.
+// Starts a program. Returns 0 or an errno value, also when the system can't run the file.
+// With `report` other than -1, a copy of this process starts the program and reports its
+// status to that descriptor.
 int Spawn(const std::vector<std::string>& arguments, const Surroundings& surroundings, int report,
           pid_t* pid) {
   if (arguments.empty()) return ENOENT;
@@ -201,7 +206,7 @@ bool Start(const std::vector<std::string>& arguments, int pipes, Child* child,
     if (pipes & CHILD_OUTPUT) own.streams[1] = output[1];
     if (pipes & CHILD_ERRORS_TOO) own.streams[2] = output[1];
     error = Spawn(arguments, own, report[1], &child->pid);
-    if (error != 0 && isWatched) {  // a large host may have no memory for a copy
+    if (error != 0 && isWatched) {  // a large host may not have enough memory for a copy of itself
       isWatched = false;
       error = Spawn(arguments, own, -1, &child->pid);
     }

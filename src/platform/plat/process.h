@@ -11,53 +11,56 @@ namespace plat {
 
 struct Child {
   pid_t pid = -1;
-  int input = -1;   // writes to its standard input
-  int output = -1;  // reads its standard output, and its standard error when asked for
-  int report = -1;  // for Wait, of a program that `keepsStatus`
+  int input = -1;   // pipe to its standard input
+  int output = -1;  // pipe from its standard output, and its standard error with CHILD_ERRORS_TOO
+  int report = -1;  // pipe through which Wait gets the exit status; only with `keepsStatus`
 };
 
 enum ChildPipes { CHILD_INPUT = 1, CHILD_OUTPUT = 2, CHILD_ERRORS_TOO = 4 };
 
-// What a program gets that differs from this process.
+// The environment, folder and streams of a new program, where they differ from
+// those of this process.
 struct Surroundings {
-  const char* program = nullptr;  // what to run. Null: arguments[0]
+  const char* program = nullptr;  // the program to run; null: arguments[0]
   const char* folder = nullptr;
-  // "NAME=value" texts. Null: those of Environment() (env.h).
+  // "NAME=value" texts. Null: all variables of Environment() in env.h.
   const std::vector<std::string>* environment = nullptr;
-  // Descriptors for input, output and errors. They stay the caller's.
+  // Descriptors for standard input, output and error. The caller still owns them.
   std::array<int, 3> streams = {-1, -1, -1};
-  // Kill ends what the program started, too, and an interrupt from the keyboard doesn't reach it.
+  // Starts a new process group, so Kill also ends the programs that the new program has started,
+  // and an interrupt from the keyboard doesn't reach any of them.
   bool ownGroup = true;
-  // Wait knows the exit status also in a host that ignores SIGCHLD, or whose handler waits for any child.
-  // The program is a child of another process there, which `pid` names.
+  // Lets Wait return the exit status even if the host ignores SIGCHLD or waits for any child. In
+  // such a host, a process in between starts the program, and `pid` is the number of that process.
   bool keepsStatus = false;
 };
 
-// Starts the program, found along PATH when it has no folder. Standard streams without a pipe are those
-// of `surroundings`, every other descriptor is closed in the child. No signal is blocked or ignored
-// there. False with errno when it can't be started.
+// Starts a program, which is looked up along PATH when its name has no folder. Standard
+// streams without a pipe are those of `surroundings`; all other descriptors are closed in the
+// child, and no signal is blocked or ignored there. Returns false and sets errno when the
+// program can't be started.
 bool Start(const std::vector<std::string>& arguments, int pipes, Child* child,
            const Surroundings& surroundings = {});
 
-// The host takes the status of a program that has ended when it ignores SIGCHLD or waits for any child.
-// `keepsStatus` helps.
+// Wait returns this when the host has taken the exit status, since it ignores SIGCHLD or waits for
+// any child. Start the program with `keepsStatus` to avoid that.
 constexpr int STATUS_LOST = 1000;
 
-// Waits at most `milliseconds` (-1: without end). Returns the exit status, 128 + the signal that
-// ended it, STATUS_LOST, or -1 while it still runs.
+// Waits at most `milliseconds` (-1: for ever). Returns the exit status, 128 + the signal that ended
+// the program, STATUS_LOST, or -1 while the program still runs.
 int Wait(const Child& child, int milliseconds);
 
-// Asks the program and those of its group to end, and after `graceMs` ends them. Reaps it. Does nothing once
-// somebody has reaped it, since another process may have its number.
+// Asks the program and its process group to end, and kills them after `graceMs`. Does nothing when
+// somebody has already waited for the program, since another process may have its number now.
 void Kill(const Child& child, int graceMs = 2000);
 
-// Closes the pipes that are still open.
 void ClosePipes(Child* child);
 
-// Bytes that can be read without waiting; -1 when the descriptor can't tell.
+// Returns how many bytes can be read without waiting, or -1 when that is unknown.
 int BytesWaiting(int descriptor);
 
-// Full name of a program: as given, along PATH, without ".exe" when that isn't there; "" when none.
+// Returns the full name of a program: `name` as given or along PATH, also without ".exe". Returns
+// "" when there is no such program.
 std::string FindProgram(const std::string& name);
 
 }  // namespace plat

@@ -33,7 +33,7 @@ TEST(Process, ArgumentsArriveAsTheyAre) {
   plat::ClosePipes(&child);
 }
 
-// A second child that kept the first one's pipe open would leave `cat` waiting for ever.
+// If the second child inherited the first one's pipe, `cat` would wait for ever.
 TEST(Process, APipeEndsWhenItsOwnerClosesIt) {
   plat::Child cat;
   plat::Child other;
@@ -49,7 +49,7 @@ TEST(Process, APipeEndsWhenItsOwnerClosesIt) {
   plat::ClosePipes(&cat);
 }
 
-// The pipe stays open as long as `sleep` lives.
+// `sleep` holds the pipe open, so reading ends only when `sleep` ends.
 TEST(Process, WhatAProgramStartedEndsWithIt) {
   plat::Child shell;
   ASSERT_TRUE(plat::Start({"sh", "-c", "sleep 20; echo late"}, plat::CHILD_OUTPUT, &shell));
@@ -88,7 +88,7 @@ TEST(Process, WhatWasSetReachesPrograms) {
   plat::ClosePipes(&child);
 }
 
-// The host may keep signals from its threads. A program that inherited that couldn't be ended.
+// The host may block signals in its threads. A program that inherited that could not be ended.
 TEST(Process, NoSignalIsHeldFromAProgram) {
   sigset_t all;
   sigset_t before;
@@ -106,12 +106,12 @@ TEST(Process, NoSignalIsHeldFromAProgram) {
   const std::string status = ReadAll(child.output);
   EXPECT_EQ(sscanf(status.c_str(), "SigBlk: %lx SigIgn: %lx", &blocked, &ignored), 2) << status;
   EXPECT_EQ(blocked, 0U);
-  EXPECT_EQ(ignored & 0x7FFFFFFF, 0U);  // the C library ignores two of its own above them
+  EXPECT_EQ(ignored & 0x7FFFFFFF, 0U);  // the C library itself ignores two signals above these 31
   EXPECT_EQ(plat::Wait(child, -1), 0);
   plat::ClosePipes(&child);
 }
 
-// The host may ignore SIGCHLD: then nobody can ask for the status.
+// The host may ignore SIGCHLD, so nobody can ask for the status.
 TEST(Process, AnEndWithoutAStatusIsAnEnd) {
   const auto handler = signal(SIGCHLD, SIG_IGN);
   plat::Child child;

@@ -1,4 +1,3 @@
-// Standard input, output and errors that whoever started the process has closed.
 #pragma once
 
 #include <fcntl.h>
@@ -8,8 +7,9 @@
 
 namespace plat {
 
-// Leads them nowhere. Else the next file that is opened becomes one of them, and gets the messages.
-// Before the process opens anything.
+// Opens /dev/null for each standard stream that is closed. Otherwise the next file that the
+// process opens would become, say, standard error and receive the messages. Call this
+// before anything is opened.
 inline void OpenMissingStreams() {
   for (const int stream : {STDIN_FILENO, STDOUT_FILENO, STDERR_FILENO}) {
     if (fcntl(stream, F_GETFD) < 0 && errno == EBADF && open("/dev/null", O_RDWR) < 0) return;

@@ -1,5 +1,4 @@
-// A folder of its own for a test, with small helpers for the files in it, a disk that is full, and a user
-// who may not do everything.
+// Help for tests: a temporary folder, an ordinary user instead of root, and a full disk.
 #pragma once
 
 #include <fcntl.h>
@@ -23,11 +22,11 @@ struct TestFolder {
     path = name + "/";
   }
   ~TestFolder() {
-    if (getpid() == owner) std::filesystem::remove_all(path);  // not in a child that ends early
+    if (getpid() == owner) std::filesystem::remove_all(path);  // not in a forked child
   }
   TestFolder(const TestFolder&) = delete;
 
-  // The full name of the new file. Its folders are made when they are missing.
+  // Writes a file, whose folders are made if necessary. Returns its full name.
   std::string write(const std::string& name, const std::string& contents) const {
     std::filesystem::create_directories(std::filesystem::path(path + name).parent_path());
     std::ofstream(path + name, std::ios::binary) << contents;
@@ -42,11 +41,12 @@ struct TestFolder {
 
   bool has(const std::string& name) const { return std::filesystem::exists(path + name); }
 
-  std::string path;  // absolute, without links, ends with '/'
+  std::string path;  // absolute, with all links resolved, ends with '/'
   const pid_t owner = getpid();
 };
 
-// Root becomes an ordinary user while it lives. Folders of the test are made within it.
+// While this object exists, a test that runs as root runs as an ordinary user. Make the test's
+// folder after it, so that this user owns the folder.
 struct OrdinaryUser {
   OrdinaryUser() {
     if (getuid() == 0 && seteuid(65534) != 0)
@@ -57,7 +57,7 @@ struct OrdinaryUser {
   }
   OrdinaryUser(const OrdinaryUser&) = delete;
 
-  // Not where only root gets at anything, as in some containers.
+  // False where only root may write to the folder for temporary files, as in some containers.
   bool hasTemporaryFolder() const {
     std::error_code error;
     const std::string folder = std::filesystem::temp_directory_path(error);
@@ -65,14 +65,14 @@ struct OrdinaryUser {
   }
 };
 
-// Some containers have no pseudo-terminals.
+// False in containers without pseudo-terminals.
 inline bool hasTerminals() {
   const int terminal = posix_openpt(O_RDWR | O_NOCTTY);
   if (terminal >= 0) close(terminal);
   return terminal >= 0;
 }
 
-// No file grows beyond so many bytes while it lives.
+// While this object exists, no file can grow beyond `bytes`.
 struct FullDisk {
   explicit FullDisk(rlim_t bytes) {
     signal(SIGXFSZ, SIG_IGN);

@@ -1,14 +1,15 @@
-// For tests: a locale in which one half is "0,5", as in much of Europe. Small installations have none.
+// For tests: a locale in which one half is written "0,5". Small installations don't have any.
 #pragma once
 
 #include <string>
 
 #include "platform/plat/test_folder.h"
 
-// Makes the locale "comma" in `folder`. Returns what the environment of a program needs for it; for the
-// test's own process, set LOCPATH to the folder while setlocale looks for it.
+// Makes the locale "comma" in `folder`. Returns the environment variables with which a program uses
+// it. To use it in the test's own process, set LOCPATH to the folder before calling setlocale.
 inline std::string writeCommaLocale(const TestFolder& folder) {
-  // The C library's compiled form: its mark, the number of texts, where each one begins, the texts.
+  // The file format of the C library: an identifying number, the number of texts, the offset of
+  // each text, the texts.
   constexpr char kNumeric[] =
       "\x14\x11\x03\x20\x06\0\0\0"
       "\x20\0\0\0\x22\0\0\0\x24\0\0\0\x28\0\0\0\x2C\0\0\0\x30\0\0\0"

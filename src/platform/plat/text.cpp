@@ -9,9 +9,9 @@
 namespace plat {
 namespace {
 
-constexpr uint32_t kRawByte = 0xDC00;  // a byte b that isn't UTF-8 is the lone surrogate 0xDC00 + b
+constexpr uint32_t kRawByte = 0xDC00;  // an invalid byte b becomes the lone surrogate 0xDC00 + b
 
-// Length of the valid UTF-8 sequence at `text`, 0 when there is none.
+// Returns the length of the valid UTF-8 sequence at the start of `text`, or 0.
 size_t Sequence(std::string_view text, uint32_t* character) {
   const auto byte = [&](size_t i) { return static_cast<uint8_t>(text[i]); };
   const uint8_t first = byte(0);
@@ -60,7 +60,7 @@ bool Convert(const char* from, const char* to, std::string_view text, std::strin
     if (status == static_cast<size_t>(-1) && error != E2BIG) {
       complete = false;
       *result += '?';
-      // Past the whole character: its UTF-8 continuation bytes would each give one more '?'.
+      // Skip the whole character: each of its continuation bytes would give another '?'.
       do {
         in++;
         left--;

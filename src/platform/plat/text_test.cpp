@@ -41,7 +41,7 @@ TEST(Text, CodePages) {
   EXPECT_FALSE(plat::FromCodePage("no such page", "a", &text));
 }
 
-// The test's own process has the "C" locale.
+// strcasecmp is right here, since the test runs in the "C" locale.
 TEST(Ascii, OrderIsThatOfTheCLocale) {
   std::mt19937 random(3);
   const auto make = [&] {

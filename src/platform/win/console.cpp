@@ -22,18 +22,19 @@ namespace {
 struct Source {
   plat::CaughtSignal caught;
   ConsoleSignal signal;
-  std::atomic<bool> isRefused = false;  // sent again, for the host
+  std::atomic<bool> isRefused = false;  // no handler took the signal, so the host gets it
 };
 constinit Source sources[] = {{{SIGINT, nullptr, {}}, CONSOLE_INTERRUPT},
                               {{SIGHUP, nullptr, {}}, CONSOLE_LOGOFF}};
 
-// Which of them have come, by bits. The thread that calls the handlers waits for a change.
+// The signals that have arrived, one bit each. The thread that calls the
+// handlers waits for a change.
 constinit std::atomic<uint32_t> arrived{0};
 constexpr uint32_t kEnd = 1u << 31;
 
-constinit std::mutex changing;          // held while handlers come and go, to the end of the thread
-constinit std::mutex listLock;          // for a moment
-std::vector<ConsoleHandler>* handlers;  // the newest last; null without any
+constinit std::mutex changing;          // held to add or remove a handler, until `caller` has ended
+constinit std::mutex listLock;          // protects `handlers`; held only for a moment
+std::vector<ConsoleHandler>* handlers;  // the newest handler is last; null when there are none
 pthread_t caller;
 
 void arrive(int number, siginfo_t* info, void* context) {
@@ -71,7 +72,8 @@ void* callHandlers(void*) {
   }
 }
 
-// The host's signals are for its own threads.
+// Starts the thread that calls the handlers. It blocks all signals, which are meant
+// for the host's threads.
 bool startCaller() {
   arrived = 0;
   for (Source& source : sources) source.isRefused = false;

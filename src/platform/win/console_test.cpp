@@ -76,7 +76,7 @@ TEST(Console, HandlersComeBeforeTheHosts) {
   sendAndWait(SIGINT, firstCalls);
   EXPECT_TRUE(RemoveConsoleHandler(first));
 
-  // A program starts with the system's own handlers in place of ours.
+  // A new program starts with the system's default handlers, not with ours.
   ProcessInformation child = {};
   ASSERT_TRUE(
       CreateProcessOf({"sleep", "100"}, NEW_PROCESS_GROUP, nullptr, nullptr, nullptr, &child));

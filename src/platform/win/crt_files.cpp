@@ -24,16 +24,17 @@ namespace {
 
 int statusOf(bool done) { return done ? 0 : -1; }
 
-// For free().
+// Returns a copy of the text, to be released with free(). Null when memory is short.
 template <class Character>
 Character* copyOf(const std::string& text) {
-  const auto room = static_cast<uint32_t>(text.size() + 1);  // enough for either width
+  const auto room = static_cast<uint32_t>(text.size() + 1);  // enough for 8-bit and for 16-bit text
   auto* copy = static_cast<Character*>(malloc(room * sizeof(Character)));
   if (copy) answerText(text, room, copy);
   return copy;
 }
 
-// Linux opens folders for reading, and only the first read fails.
+// Linux can open a folder for reading, but then the first read fails. Callers
+// expect that opening fails.
 bool isFolder(int descriptor) {
   struct stat info;
   return fstat(descriptor, &info) == 0 && S_ISDIR(info.st_mode);
@@ -136,7 +137,8 @@ int findNext(int64_t search, FoundEntry<Character, Size>* found) {
 
 // ---- New names
 
-// Replaces the last `count` characters so that no file has the name. False when the folder doesn't tell.
+// Replaces the last `count` characters by random ones until no file has the name. Returns false
+// when the folder can't be searched.
 bool makeNew(std::string* name, size_t count) {
   constexpr char kLetters[] = "0123456789abcdefghijklmnopqrstuvwxyz_-";
   const int before = errno;
@@ -153,7 +155,8 @@ bool makeNew(std::string* name, size_t count) {
   return false;
 }
 
-// "" when there is none.
+// Returns an unused name in the folder of TMP, in `folder` or in the current folder, whichever
+// exists first; "" on failure.
 std::string newName(const std::string& folder, const std::string& prefix) {
   const char* preferred = getenv("TMP");
   std::string name = ".";
@@ -200,7 +203,7 @@ int open(const char* name, int flags, int permission) {
   if (flags & OPEN_CREATE) how |= O_CREAT;
   if (flags & OPEN_TRUNCATE) how |= O_TRUNC;
   if (flags & OPEN_ONLY_NEW) how |= O_EXCL;
-  const mode_t mode = permission & S_IWUSR ? 0666 : 0444;  // callers know a file's owner only
+  const mode_t mode = permission & S_IWUSR ? 0666 : 0444;  // callers set the owner's rights only
   const int descriptor = ::open(path.c_str(), how | O_CLOEXEC | O_NOCTTY, mode);
   if (descriptor < 0 || !isFolder(descriptor)) return descriptor;
   ::close(descriptor);
@@ -230,7 +233,7 @@ int close(int descriptor) { return ::close(descriptor); }
 FILE* fopen(const char* name, const char* mode) {
   const std::string way = closedInChildren(mode);
   FILE* stream = nullptr;
-  if (mode[0] == 'r') {  // most are there as they are spelt, and need no search
+  if (mode[0] == 'r') {  // most files exist as they are spelt, so no search is needed
     stream = ::fopen(plat::LinuxPath(narrowOf(name)).c_str(), way.c_str());
   }
   if (!stream) {

@@ -14,7 +14,7 @@
 
 namespace {
 
-// The test's folder is the current one meanwhile.
+// Makes the test's folder the current one during the test.
 struct CFiles : testing::Test, TestFolder {
   CFiles() { std::filesystem::current_path(path); }
   ~CFiles() override { std::filesystem::current_path("/"); }
@@ -32,7 +32,7 @@ TEST_F(CFiles, FlagsOfDescriptors) {
   const struct {
     const char* name;
     int flags;
-    const char* contents;  // after "x" was written; null: it fails
+    const char* contents;  // contents after writing "x"; null: opening fails
     int error;
   } cases[] = {
       {"write", win::OPEN_WRITE, "xbc", 0},

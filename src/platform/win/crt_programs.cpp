@@ -31,7 +31,7 @@ Words listOf(const Character* const* texts) {
 
 struct Command {
   std::string program;
-  Words words;  // the first is what the program is told to be its name
+  Words words;  // the first word is the name that the program sees as its own
 };
 
 template <class Character>
@@ -51,7 +51,7 @@ std::vector<char*> pointersTo(Words* words) {
   return pointers;
 }
 
-// Returns only when that fails.
+// Replaces this process by the program. Returns -1 on failure; doesn't return on success.
 template <class Character>
 int64_t turnInto(Command command, const Character* const* environment) {
   Words variables = environment ? listOf(environment) : plat::Environment();
@@ -80,7 +80,7 @@ int64_t start(int mode, const Command& command, const Character* const* environm
   return known ? int64_t{code} : -1;
 }
 
-constexpr const char* const* kOwn = nullptr;  // the environment of this process
+constexpr const char* const* kOwn = nullptr;  // stands for the environment of this process
 constexpr const char16_t* const* kOwnWide = nullptr;
 
 // ---- Commands at the other end of a stream
@@ -95,7 +95,7 @@ Commands& commands() {
   return all;
 }
 
-// A command that has ended must not take this process with it.
+// Writes to the command's input. If the command has ended, SIGPIPE must not end this process.
 ssize_t writeToCommand(void* descriptor, const char* bytes, size_t count) {
   const plat::PipeSignalHeld held;
   const ssize_t written =
@@ -116,7 +116,7 @@ FILE* streamTo(int descriptor) {
 // ---- Run by the shell
 
 int system(const char* command) {
-  if (!command) return 1;  // there is a shell
+  if (!command) return 1;  // tells the caller that a shell exists
   return static_cast<int>(start(SPAWN_AND_WAIT, {"/bin/sh", {"sh", "-c", command}}, kOwn));
 }
 int wsystem(const char16_t* command) {

@@ -14,7 +14,7 @@
 
 namespace {
 
-// A program that writes what it was given.
+// A program that prints its arguments and environment.
 class Programs : public testing::Test {
  protected:
   Programs() {
@@ -96,7 +96,7 @@ TEST_F(Programs, Commands) {
   EXPECT_EQ(win::pclose(stdout), -1);
 }
 
-// A signal would end the host.
+// Writing to a command that has ended raises a signal, which would end the host.
 TEST_F(Programs, ACommandThatDoesNotListen) {
   FILE* stream = win::popen("exit 3", "w");
   ASSERT_NE(stream, nullptr);

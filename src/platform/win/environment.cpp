@@ -18,12 +18,14 @@
 namespace win {
 namespace {
 
-// What callers expect to be set, and Linux doesn't set.
+// Variables that callers expect and Linux usually doesn't set.
 constexpr const char* kExpected[] = {"TEMP", "TMP", "COMSPEC", "HOMEDRIVE", "HOMEPATH"};
 
-// Lists of folders that programs of Linux read. Callers here have ';' between them.
+// Variables of Linux programs that hold a list of folders. Linux separates the folders by ':',
+// callers by ';'.
 constexpr const char* kFolderLists[] = {"PATH", "LD_LIBRARY_PATH", "PYTHONPATH", "CLASSPATH"};
-// So end the names of others, such as MANPATH. They may also be something else: their values tell.
+// Other variables whose names end like this, such as MANPATH, may be lists of folders. That
+// depends on the value.
 constexpr const char* kListEndings[] = {"PATH", "DIRS"};
 
 std::optional<std::string> expectedValue(const std::string& name) {
@@ -43,7 +45,8 @@ std::string nameIn(const std::string& assignment) {
 
 bool isEqual(const std::string& a, const std::string& b) { return plat::IsSameIgnoringCase(a, b); }
 
-// With the name as Linux knows it; null for another variable.
+// Returns the name of a known folder list in the spelling that Linux uses, or null
+// for another variable.
 const char* findFolderList(const std::string& name) {
   const auto* found = std::find_if(std::begin(kFolderLists), std::end(kFolderLists),
                                    [&](const char* known) { return isEqual(known, name); });
@@ -63,7 +66,8 @@ bool isFullPath(const std::string& path) {
   return path[root] == '/' || path[root] == '\\';
 }
 
-// With the empty ones, which stand for folders that a program knows.
+// Splits a list. Empty elements are kept, since programs give them a meaning, such
+// as a default folder.
 std::vector<std::string> elementsOf(const std::string& list, char separator) {
   std::vector<std::string> elements(1);
   for (const char c : list) {
@@ -82,7 +86,7 @@ bool areFullPaths(const std::vector<std::string>& elements) {
   });
 }
 
-// The value as callers know it.
+// Converts the value of a variable from the form of Linux to the form that callers know.
 std::string callersValue(const std::string& name, std::string value) {
   if (findFolderList(name) || (mayBeFolderList(name) && areFullPaths(elementsOf(value, ':')))) {
     std::replace(value.begin(), value.end(), ':', ';');
@@ -90,7 +94,7 @@ std::string callersValue(const std::string& name, std::string value) {
   return value;
 }
 
-// The variable's own spelling; `name` when there is none.
+// Returns the spelling in which the variable is set, or `name` when it isn't set.
 std::string spellingOf(const std::string& name) {
   if (plat::FindEnv(name.c_str())) return name;
   for (const std::string& entry : plat::Environment()) {
@@ -109,7 +113,8 @@ std::optional<std::string> valueOf(const std::string& givenName) {
   return callersValue(name, found);
 }
 
-// Somebody may hold a text for as long as he likes.
+// A text that was returned to a caller. It stays valid until the module is unloaded, since the
+// caller may keep it.
 template <class Character>
 struct Answer {
   std::basic_string<Character> text;
@@ -124,7 +129,7 @@ Character* keep(const std::optional<std::string>& text) {
   return plat::KeepEntry(&answers<Character>, textOf<Character>(*text))->text.data();
 }
 
-// After all other code of the module.
+// The priority makes this destructor run after all other code of the module.
 __attribute__((destructor(101))) void freeAnswers() {
   if (plat::IsProcessExiting()) return;
   plat::FreeEntries(&answers<char>);
@@ -140,7 +145,7 @@ std::string expanded(const std::string& text) {
     result += text.substr(at, begin - at);
     const auto value = valueOf(text.substr(begin + 1, end - begin - 1));
     result += value ? *value : text.substr(begin, end - begin);
-    at = value ? end + 1 : end;  // the second sign may begin a name
+    at = value ? end + 1 : end;  // the second percent sign may begin another name
   }
 }
 
@@ -161,7 +166,7 @@ std::string linuxVariable(const std::string& assignment) {
   if (!known && !(mayBeFolderList(name) && areFullPaths(elements))) return assignment;
   std::string folders;
   for (const std::string& folder : elements) {
-    const std::string path = plat::LinuxPath(folder);  // "" on another drive
+    const std::string path = plat::LinuxPath(folder);  // "" for a folder on another drive
     if (!path.empty() || (!known && folder.empty())) folders += ":" + path;
   }
   if (!known && folders.empty()) return assignment;

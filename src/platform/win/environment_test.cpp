@@ -13,7 +13,7 @@
 
 namespace {
 
-// Sets variables for a test, and puts back those that were there.
+// Sets variables for a test and restores the old ones afterwards.
 class Variables : public testing::Test {
  protected:
   ~Variables() override {
@@ -100,7 +100,7 @@ TEST_F(Variables, WhatLinuxDoesNotSet) {
 }
 
 TEST_F(Variables, TheHostsMayBeEmpty) {
-  static int round = 0;  // what was taken away stays so for the life of the process
+  static int round = 0;  // removed variables stay removed in this process, so use new names
   const std::string name = "WIN_EMPTY" + std::to_string(round++);
   setenv(name.c_str(), "", 1);
   EXPECT_STREQ(win::getenv(name.c_str()), "");

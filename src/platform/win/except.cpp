@@ -14,7 +14,7 @@
 
 namespace win {
 
-// What RaiseException throws, once a guard has said that it takes it.
+// The C++ exception that RaiseException throws after a guard's filter has accepted the failure.
 struct Raised {
   const void* guard;
 };
@@ -27,7 +27,8 @@ struct Guard {
   sigjmp_buf place;
 };
 
-// For handlers on a thread whose own stack has overflown.
+// A separate stack for signal handlers, which still works when the thread's own
+// stack has overflowed.
 class SignalStack {
  public:
   SignalStack()
@@ -42,7 +43,7 @@ class SignalStack {
   SignalStack(const SignalStack&) = delete;
 
  private:
-  static constexpr size_t kSize = 256 * 1024;  // a filter may write a traceback there
+  static constexpr size_t kSize = 256 * 1024;  // large enough for a filter that writes a traceback
   void* memory_;
   stack_t before_ = {};
   bool isUsed_;
@@ -52,24 +53,27 @@ void crash(int number, siginfo_t* info, void* context);
 
 }  // namespace
 
-// What a thread has while it is in a guard; its outermost one holds it. Found through a key: in a signal
-// handler, the first use of a thread_local might allocate memory.
+// The state of a thread that has at least one guard; the outermost guard owns it. It is found
+// through a pthread key, since the first use of a thread_local variable in a signal handler might
+// allocate memory.
 struct GuardedThread {
   GuardedThread();
   ~GuardedThread();
   GuardedThread(const GuardedThread&) = delete;
 
   Guard* innermost = nullptr;
-  bool isCrashing = false;  // a filter runs within the signal handler
+  bool isCrashing = false;  // true while a filter runs inside the signal handler
 
-  plat::SignalHandler handler = crash;  // of the thread's module
+  plat::SignalHandler handler = crash;  // the handler in the module that guards this thread
   GuardedThread* next = nullptr;
   SignalStack stack;
 };
 
 namespace {
 
-// As long as any thread is guarded, by the module of the first one: it can't be unloaded meanwhile.
+// Catches the crash signals while any thread is guarded, and gives them back to the host
+// afterwards. The handler belongs to the module that guards the first thread in the list, which
+// can't be unloaded meanwhile.
 void catchCrashes(Shared* state) {
   constexpr int kNumbers[] = {SIGSEGV, SIGBUS, SIGFPE, SIGILL};
   for (size_t i = 0; i < std::size(kNumbers); i++) {
@@ -111,7 +115,7 @@ GuardedThread::~GuardedThread() {
 
 namespace {
 
-// Another guard is the innermost one for a while.
+// Makes another guard the innermost one during the object's lifetime.
 class Innermost {
  public:
   explicit Innermost(Guard* guard) : thread_(*thisThread()), before_(thread_.innermost) {
@@ -125,7 +129,8 @@ class Innermost {
   Guard* before_;
 };
 
-// What fails in a filter goes to the guards further out.
+// Asks the guard's filter about a failure. If the filter itself fails, that failure goes
+// to the outer guards.
 bool takes(const Guard& guard, const Failure& failure) {
   const Innermost outer(guard.outer);
   return guard.filter(failure);
@@ -167,10 +172,11 @@ void crash(int number, siginfo_t* info, void* context) {
   }
 }
 
-// A function of its own: after a crash only what its caller had before is certain. The end of a thread is caught as a
-// reference to nothing.
+// Runs `work` and returns true when it has returned normally. This has to be a separate function:
+// after a crash, only variables of its caller have certain values. When the thread is ended, the
+// reference in `catch` is null, so the sanitizer's check for that is switched off.
 __attribute__((no_sanitize("null"))) bool workIn(Guard& guard, const std::function<void()>& work) {
-  const bool wasCrashing = thisThread()->isCrashing;  // a guard within a filter
+  const bool wasCrashing = thisThread()->isCrashing;  // true when this guard was set by a filter
   if (sigsetjmp(guard.place, 1) != 0) {
     thisThread()->isCrashing = wasCrashing;
     return false;
@@ -180,7 +186,7 @@ __attribute__((no_sanitize("null"))) bool workIn(Guard& guard, const std::functi
     return true;
   } catch (const Raised& raised) {
     if (raised.guard != &guard) throw;
-  } catch (const abi::__forced_unwind&) {  // the thread ends
+  } catch (const abi::__forced_unwind&) {  // pthread_exit or a cancelled thread
     throw;
   } catch (...) {
     if (!takes(guard, {FAILURE_CPP_EXCEPTION, nullptr, nullptr})) throw;
@@ -188,12 +194,12 @@ __attribute__((no_sanitize("null"))) bool workIn(Guard& guard, const std::functi
   return false;
 }
 
-// Comes back when nobody takes it.
+// Raises a failure. Returns when no guard accepts it.
 void raiseFrom(const void* address, uint32_t code) {
   Guard* guard = takerOf({code, address, nullptr});
   if (!guard) return;
   if (thisThread()->isCrashing)
-    siglongjmp(guard->place, 1);  // no exception passes a signal handler
+    siglongjmp(guard->place, 1);  // a C++ exception can't leave a signal handler
   throw Raised{guard};
 }
 
@@ -202,7 +208,7 @@ void raiseFrom(const void* address, uint32_t code) {
 Failure FailureOf(int number, const void* information, const void* context) {
   const auto* info = static_cast<const siginfo_t*>(information);
   const Registers registers = registersOf(context);
-  // An address so near to the stack pointer belongs to the stack, which has its memory until it overflows.
+  // A fault near the stack pointer means an overflow: the rest of the stack always has memory.
   constexpr uintptr_t kLargestFrame = 65536;
   const uintptr_t distance =
       reinterpret_cast<uintptr_t>(info->si_addr) - registers.stack + kLargestFrame;

@@ -17,7 +17,7 @@ namespace {
 bool takeAll(const Failure&) { return true; }
 bool takeNone(const Failure&) { return false; }
 
-// Addresses without memory: what touches them fails like any other wild pointer.
+// A page without access, so touching it fails like a wild pointer.
 constexpr size_t kPage = 4096;
 void* const nowhere = mmap(nullptr, kPage, PROT_NONE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
 void touch() { static_cast<void>(*static_cast<volatile char*>(nowhere)); }
@@ -104,7 +104,7 @@ TEST(Guard, CrashesOnSeveralThreadsAtOnce) {
         };
         runGuarded(takeAll, [&] {
           runGuarded(take, touch);
-          runGuarded(take, touch);  // the signal isn't held back since the first
+          runGuarded(take, touch);  // the first crash hasn't left the signal blocked
         });
       }
     });
@@ -115,7 +115,7 @@ TEST(Guard, CrashesOnSeveralThreadsAtOnce) {
 }
 
 TEST(Guard, StackOverflow) {
-  std::thread([] {  // whose stack has an end, whatever the main thread may use
+  std::thread([] {  // in a thread, since the main thread's stack may be unlimited
     uint32_t code = 0;
     const auto take = [&](const Failure& failure) { return (code = failure.code) != 0; };
     EXPECT_FALSE(runGuarded(take, [] { recurse(0); }));
@@ -130,7 +130,7 @@ namespace {
 
 std::atomic<int> hostCalls;
 
-// As hosts do that fill pages when they are needed.
+// Some hosts handle SIGSEGV to fill pages when they are first used.
 void fillPage(int, siginfo_t* info, void*) {
   hostCalls++;
   mprotect(info->si_addr, kPage, PROT_READ | PROT_WRITE);
@@ -154,7 +154,8 @@ TEST(Guard, OtherThreadsCrashIntoTheHostsHandler) {
   mprotect(nowhere, kPage, PROT_NONE);
 }
 
-// Each has a copy of the handler. The one that caught the signal first may be unloaded first.
+// Each module has its own copy of the handler, and the module that caught the signal first may be
+// unloaded first.
 TEST(Guard, ModulesTakeOverFromEachOther) {
   const plat::SignalHandler first = [](int, siginfo_t*, void*) {};
   const plat::SignalHandler second = [](int, siginfo_t*, void*) { hostCalls++; };

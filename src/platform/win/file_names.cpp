@@ -28,11 +28,12 @@ bool copy(const std::string& from, const std::string& to, bool onlyNew) {
   return plat::CopyFile(from.c_str(), to.c_str(), flags);
 }
 
-// rename that fails with EEXIST instead of replacing something.
+// Renames a file or folder. Fails with EEXIST when `to` exists.
 bool renameToNew(const std::string& from, const std::string& to) {
   if (renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE) == 0) return true;
   if (errno != EINVAL && errno != ENOSYS) return false;
-  // This disk can't do it in one step. A link is as safe, but not every disk has them, nor any folder.
+  // This disk can't rename without replacing in one step. A hard link is just as safe, but not
+  // every disk has them, and folders can't have any.
   if (link(from.c_str(), to.c_str()) == 0) return unlink(from.c_str()) == 0;
   if (errno == EEXIST || errno == ENOENT) return false;
   if (isThere(to)) {
@@ -46,7 +47,7 @@ bool isSameFile(const struct stat& a, const struct stat& b) {
   return a.st_dev == b.st_dev && a.st_ino == b.st_ino;
 }
 
-// Whether they are two hard links of one file, rather than one that is spelt in two ways.
+// True when the names are two hard links of one file, not two spellings of one name.
 bool areLinksOfOne(const std::string& from, const std::string& to) {
   const auto nameOf = [](const std::string& path) { return path.substr(path.rfind('/') + 1); };
   const auto folderOf = [&](const std::string& path) {
@@ -60,12 +61,13 @@ bool areLinksOfOne(const std::string& from, const std::string& to) {
          !isSameFile(a, b);
 }
 
-// rename alone would keep both links.
+// Renames a file and replaces `to`. When both are links of one file, rename() would keep both, so
+// `from` is removed instead.
 bool renameOver(const std::string& from, const std::string& to) {
   return (areLinksOfOne(from, to) ? unlink(from.c_str()) : rename(from.c_str(), to.c_str())) == 0;
 }
 
-// Of the two names of a failed call, the one that it failed for.
+// Reports the failure for the name that caused it: for `from` when it is missing, else for `to`.
 bool failForOneOf(const std::string& from, const std::string& to) {
   const int reason = errno;
   const bool wasThere = isThere(from);
@@ -73,10 +75,11 @@ bool failForOneOf(const std::string& from, const std::string& to) {
   return failFor(wasThere ? to : from);
 }
 
-// Absolute and without "." and "..". "" when the current folder is gone.
+// Returns the absolute Linux name without "." and "..", or "" when the current
+// folder has been removed.
 std::string fullNameOf(const std::string& name) {
   std::string path = plat::LinuxPath(name);
-  if (path.empty()) return name;  // on another drive or machine
+  if (path.empty()) return name;  // on another drive or machine: unchanged
   if (!path.starts_with('/')) {
     const std::string folder = plat::GetCwd();
     if (folder.empty()) return "";
@@ -133,7 +136,7 @@ bool CopyFileA(const char* from, const char* to, bool onlyNew) {
   if (isProtected) return Fail(ERROR_ACCESS_DENIED);
   if (copy(source, target, onlyNew)) return true;
   if (errno == EEXIST) return Fail(ERROR_FILE_EXISTS);
-  if (errno == EINVAL) return Fail(ERROR_FILE_IN_USE);  // onto itself
+  if (errno == EINVAL) return Fail(ERROR_FILE_IN_USE);  // the file was to be copied onto itself
   return failForOneOf(source, target);
 }
 
@@ -159,7 +162,7 @@ bool MoveFileExA(const char* from, const char* to, uint32_t flags) {
     return Fail(errno == EINVAL ? ERROR_FILE_IN_USE : ERROR_ACCESS_DENIED);
   }
   if (replaces ? renameOver(source, target) : renameToNew(source, target)) return true;
-  // The one drive holds all disks, so callers don't expect that a file can't go from one to another.
+  // To callers, all disks are part of drive C:, so they don't expect a failure between two disks.
   if (errno == EXDEV && plat::MoveToOtherDisk(source, target, replaces)) return true;
   return failForOneOf(source, target);
 }

@@ -47,7 +47,7 @@ int openDescriptor(const std::string& path, uint32_t access, uint32_t creation, 
   };
   if (access == 0 && creation == FILE_OPEN_EXISTING) return open(O_PATH);
   if (!(access & (FILE_WRITE | FILE_APPEND)) && !empties(creation)) return open(O_RDONLY);
-  // Shared locks need a readable descriptor.
+  // A shared lock needs a descriptor that can be read, so try that first.
   int descriptor = open(O_RDWR);
   if (descriptor < 0 && errno == EACCES && !(access & FILE_READ)) descriptor = open(O_WRONLY);
   if (descriptor < 0 && errno == EISDIR && flags & FILE_FOLDER_TOO &&
@@ -57,7 +57,8 @@ int openDescriptor(const std::string& path, uint32_t access, uint32_t creation, 
   return descriptor;
 }
 
-// What callers asked for beyond an open file. It is emptied only once nobody else has it alone.
+// Checks an open file and applies the flags that open() doesn't know. The file is emptied only
+// after nobody else is found to have it alone.
 bool prepare(const std::string& path, int descriptor, bool alone, uint32_t creation,
              uint32_t flags) {
   const mode_t type = typeOf(descriptor);
@@ -72,7 +73,8 @@ bool prepare(const std::string& path, int descriptor, bool alone, uint32_t creat
 
 // ---- Locked ranges
 
-// False for a range that no file reaches.
+// Describes a range for fcntl. Returns false when the range begins beyond the
+// largest position of a file.
 bool makeRange(uint64_t offset, uint64_t length, short type, struct flock* range) {
   constexpr uint64_t kLast = std::numeric_limits<off_t>::max();
   if (offset > kLast) return Fail(ERROR_BAD_ARGUMENT);
@@ -80,12 +82,12 @@ bool makeRange(uint64_t offset, uint64_t length, short type, struct flock* range
   range->l_type = type;
   range->l_whence = SEEK_SET;
   range->l_start = static_cast<off_t>(offset);
-  range->l_len = length > kLast - offset ? 0 : static_cast<off_t>(length);  // 0: to the end
+  range->l_len = length > kLast - offset ? 0 : static_cast<off_t>(length);  // 0: to the file's end
   return true;
 }
 
-// An exclusive lock needs a writable descriptor: a file that is open for reading gets a second one, for its locks
-// alone. False when this user may not write the file.
+// An exclusive lock needs a writable descriptor, so a file that is open for reading gets a second
+// descriptor for its locks. Returns false when the user may not write the file.
 bool makeLockable(const Kept& object) {
   const std::string self = "/proc/self/fd/" + std::to_string(object->descriptor);
   const int descriptor = ::open(self.c_str(), O_RDWR | O_CLOEXEC | O_NOCTTY);
@@ -94,7 +96,7 @@ bool makeLockable(const Kept& object) {
   if (object->lockDescriptor < 0) {
     object->lockDescriptor = descriptor;
   } else {
-    ::close(descriptor);  // another thread was faster
+    ::close(descriptor);  // another thread has already opened a second descriptor
   }
   return true;
 }
@@ -155,7 +157,7 @@ bool ReadFile(Handle file, void* buffer, uint32_t count, uint32_t* done) {
     if (piece < 0) return FailByErrno();
     *done += static_cast<uint32_t>(piece);
     if (*done < count) type = typeOf(object->descriptor);
-    // A file gives all that it has, a pipe or a terminal what is there.
+    // A file is read until `count` bytes are there; a pipe or terminal gives what has arrived.
   } while (piece != 0 && *done < count && type == S_IFREG);
   return *done > 0 || count == 0 || type != S_IFIFO || Fail(ERROR_PIPE_ENDED);
 }

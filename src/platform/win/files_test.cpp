@@ -31,7 +31,7 @@
 using namespace win;
 
 namespace {
-int readableEntries = INT_MAX;  // of any folder, before the disk fails
+int readableEntries = INT_MAX;  // readdir fails after this many entries, as on a broken disk
 }
 
 extern "C" dirent* readdir(DIR* folder) {
@@ -43,7 +43,7 @@ extern "C" dirent* readdir(DIR* folder) {
 
 namespace {
 
-// The test's folder is the current one meanwhile.
+// Makes the test's folder the current one during the test.
 struct Files : testing::Test, TestFolder {
   Files() { std::filesystem::current_path(path); }
   ~Files() override { std::filesystem::current_path("/"); }
@@ -67,7 +67,7 @@ std::string readAll(Handle file) {
   return std::string(buffer, count);
 }
 
-// What another process gets for it, as its exit code.
+// Runs `call` in another process and returns its result, which is passed as the exit code.
 int elsewhere(const std::function<int()>& call) {
   const pid_t child = fork();
   if (child == 0) _exit(call());
@@ -111,7 +111,7 @@ TEST_F(Files, Names) {
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
-    if (c.file == "/") std::filesystem::current_path("/dev");  // not far from it
+    if (c.file == "/") std::filesystem::current_path("/dev");  // a short way from the root
     const Handle file = openShared(c.name, 0, FILE_OPEN_EXISTING, FILE_FOLDER_TOO);
     if (file == INVALID_HANDLE) {
       EXPECT_EQ(std::to_string(GetLastError()), c.file);
@@ -248,7 +248,7 @@ TEST_F(Files, WaysToOpen) {
   const struct {
     const char* name;
     uint32_t creation;
-    const char* fromNothing;  // contents afterwards; null: it fails
+    const char* fromNothing;  // contents after opening a missing file; null: opening fails
     const char* fromText;
   } cases[] = {
       {"new", FILE_CREATE_NEW, "", nullptr},
@@ -434,7 +434,7 @@ TEST_F(Files, RecordsAgreeWithTheDisk) {
   std::filesystem::create_directory("folder");
   std::filesystem::create_symlink("folder", "link");
   std::filesystem::create_symlink("nowhere", "lost");
-  const timespec times[] = {{1000000000, 123456700}, {-86400, 0}};  // the second before 1970
+  const timespec times[] = {{1000000000, 123456700}, {-86400, 0}};  // the second one is before 1970
   utimensat(AT_FDCWD, "file", times, 0);
   const struct {
     const char* name;

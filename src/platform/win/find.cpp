@@ -16,20 +16,20 @@
 
 namespace win {
 
-// What a search has found.
+// The results of a search, in one block of memory.
 struct Listing {
   struct Entry {
     Facts facts;
     char name[NAME_ROOM];
   };
   size_t count;
-  size_t next;  // to be handed out
+  size_t next;  // index of the entry that FindNextFile returns next
   Entry entries[];
 };
 
 namespace {
 
-// `name.*` means names without a dot, too.
+// Compares a name with a pattern; `name.*` also matches a name without a dot.
 bool matches(std::string_view pattern, const std::string& name) {
   return plat::MatchName(pattern, name) ||
          (pattern.ends_with(".*") && plat::MatchName(pattern.substr(0, pattern.size() - 2), name));
@@ -40,19 +40,21 @@ bool sortsBefore(const std::string& a, const std::string& b) {
   return order != 0 ? order < 0 : a < b;
 }
 
-// False with errno when the folder can't be read to its end.
+// Lists the matching names of a folder. Returns false and sets errno when the folder
+// can't be read completely.
 bool listNames(const std::string& folder, std::string_view pattern,
                std::vector<std::string>* names) {
   const bool isWhole = plat::ForEachEntry(opendir(folder.c_str()), [&](const dirent& entry) {
     const std::string name = entry.d_name;
-    // Nobody could open one with a backslash.
+    // A name with a backslash is left out, since nobody could open it.
     if (name.find('\\') == name.npos && matches(pattern, name)) names->push_back(name);
   });
   if (isWhole) std::sort(names->begin(), names->end(), sortsBefore);
   return isWhole;
 }
 
-// The files of a pattern, as a folder and names in it. False with the reason.
+// Splits a pattern into a folder and the names in it that match. Returns false
+// after setting the error.
 bool findNames(const std::string& pattern, std::string* folder, std::vector<std::string>* names) {
   size_t begin = pattern.find_last_of("\\/") + 1;
   if (begin == 0 && pattern.size() > 1 && pattern[1] == ':') begin = 2;
@@ -70,7 +72,7 @@ bool findNames(const std::string& pattern, std::string* folder, std::vector<std:
   return listNames(*folder, last, names) || failFor(*folder + last);
 }
 
-// Null with the reason.
+// Returns the results of a search, or null after setting the error.
 Listing* search(const std::string& pattern) {
   std::string folder;
   std::vector<std::string> names;
@@ -83,7 +85,7 @@ Listing* search(const std::string& pattern) {
   }
   for (const std::string& name : names) {
     Listing::Entry* entry = &listing->entries[listing->count];
-    if (!factsOf(folder + name, &entry->facts)) continue;  // removed meanwhile
+    if (!factsOf(folder + name, &entry->facts)) continue;  // the file has been removed meanwhile
     answerText(name, NAME_ROOM, entry->name);
     listing->count++;
   }

@@ -25,8 +25,8 @@ namespace {
 uint32_t folderPath(void* /*window*/, int32_t folder, void* /*user*/, uint32_t /*flags*/,
                     char16_t* path) {
   const std::string found = GetKnownFolder(folder);
-  if (found.empty()) return 0x80070057;  // the failure code of ERROR_BAD_ARGUMENT
-  return answerText(found, NAME_ROOM, path) < NAME_ROOM ? 0 : 0x8007007A;  // and of a small buffer
+  if (found.empty()) return 0x80070057;  // ERROR_BAD_ARGUMENT as a Windows result code
+  return answerText(found, NAME_ROOM, path) < NAME_ROOM ? 0 : 0x8007007A;  // ERROR_BUFFER_TOO_SMALL
 }
 
 const struct SystemFunction {
@@ -41,7 +41,8 @@ const struct SystemFunction {
     {"shell32", "SHGetFolderPathW", reinterpret_cast<void*>(folderPath)},
 };
 
-// The first row of its functions stands for a module. Null when it is none of the system.
+// Returns the first function of a system module, which also stands for the module itself. Null for
+// any other name.
 const SystemFunction* systemModule(std::string name) {
   if (name.size() > 4 && plat::IsSameIgnoringCase(&name[name.size() - 4], ".dll")) {
     name.resize(name.size() - 4);
@@ -61,7 +62,7 @@ const SystemFunction* systemModule(Module module) {
 
 // ---- Others
 
-// What the loader knows of a module; null when it isn't there.
+// Returns the loader's record of a module. Null, after setting the error, when it isn't loaded.
 link_map* loaded(Module module) {
   dl_find_object found;
   void* const address = reinterpret_cast<void*>(module);
@@ -141,7 +142,7 @@ uint32_t GetModuleFileNameW(Module module, char16_t* path, uint32_t room) {
   const link_map* const map = module == NO_MODULE ? nullptr : loaded(module);
   if (module != NO_MODULE && !map) return 0;
   std::error_code error;
-  const std::filesystem::path file = map && *map->l_name  // the program has none
+  const std::filesystem::path file = map && *map->l_name  // the program's name is empty here
                                          ? std::filesystem::absolute(map->l_name, error)
                                          : std::filesystem::read_symlink("/proc/self/exe", error);
   if (!error) return answerText(windowsName(file), room, path);

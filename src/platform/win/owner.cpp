@@ -16,7 +16,8 @@
 namespace win {
 namespace {
 
-// Asks with more and more room, as a group may have many members. False when there is no such account.
+// Looks up an account, with a larger buffer each time, since a group may have many members. Returns
+// false after setting the error when there is no such account.
 template <class Record, class Ask>
 bool ask(Record* record, std::vector<char>* room, Ask ask) {
   Record* found = nullptr;

@@ -31,7 +31,7 @@ bool isHidden(const std::string& path) {
   return name.starts_with('.') && name != "." && name != "..";
 }
 
-// `link\` would be the folder behind it.
+// Removes slashes at the end of a name, since `link\` would mean the target of the link.
 std::string withoutEnd(const char* name) {
   std::string text = narrowOf(name);
   const size_t end = text.find_last_not_of("\\/") + 1;
@@ -40,7 +40,7 @@ std::string withoutEnd(const char* name) {
   return text;
 }
 
-// False, with the facts as they were, when the call fails.
+// Returns false on failure and leaves `facts` unchanged.
 bool readFacts(int folder, const char* path, int flags, Facts* facts) {
   struct statx info;
   if (statx(folder, path, flags, STATX_BASIC_STATS | STATX_BTIME, &info) != 0) return false;

@@ -1,12 +1,14 @@
-// Two text files of the user, for keys that last and for those that go when he logs off. A key stands in
-// brackets, its values follow with their name, type and data:
+// The settings are stored in two text files: one for lasting keys, one for keys that are
+// deleted when the user logs off. A key is written in brackets; its values follow, each with
+// name, type and data:
 //
 //   [CURRENT_USER\Software\ZOK]
 //   FileName=2:C:\programs\message
 //   lumoFileVers=4:0c000000
 //
-// Texts are UTF-8, where %0a is a byte of that number; other data are digits alone. A line that says nothing
-// here stays as it is. Who reads needs no lock, since a change puts a new file in the place of the old one.
+// Texts are UTF-8, where %0a stands for the byte 0x0a; other data are hexadecimal digits.
+// Lines that can't be understood are kept. Reading needs no lock, since a change replaces the
+// whole file in one step.
 #include "platform/win/registry.h"
 
 #include <fcntl.h>
@@ -43,16 +45,16 @@ namespace {
 struct Value {
   std::string name;
   uint32_t type;
-  std::string data;  // a text in UTF-8 without its end, several each with its end
+  std::string data;  // text: UTF-8 without terminating zero, but REGISTRY_TEXTS has one for each
 };
 
 struct Key {
-  std::string path;  // from the root on
+  std::string path;  // full name, beginning with the root key
   std::vector<Value> values;
-  std::vector<std::string> others;  // lines that are no values
+  std::vector<std::string> others;  // lines that aren't values; they are kept
 };
 
-using Keys = std::vector<Key>;  // the first stands for the lines before any key
+using Keys = std::vector<Key>;  // the first element holds the lines before the first key
 
 constexpr struct {
   RegistryKey key;
@@ -78,7 +80,7 @@ Key* findKey(Keys& keys, const std::string& path) {
   return key == keys.end() ? nullptr : &*key;
 }
 
-// Whether `path` lies in the key `parent`, directly or deeper.
+// True when the key `path` lies within the key `parent`, at any depth.
 bool isWithin(const std::string& path, const std::string& parent) {
   return path.size() > parent.size() && path[parent.size()] == '\\' &&
          plat::StartsIgnoringCase(path, parent);
@@ -86,7 +88,7 @@ bool isWithin(const std::string& path, const std::string& parent) {
 
 // ---- Lines
 
-// False for anything but pairs of digits.
+// Converts hexadecimal digits to bytes. Returns false when the text isn't made of pairs of digits.
 bool readDigits(std::string_view digits, std::string* bytes) {
   bytes->clear();
   if (digits.size() % 2 != 0) return false;
@@ -99,7 +101,7 @@ bool readDigits(std::string_view digits, std::string* bytes) {
   return true;
 }
 
-// On one line, without the characters of `special`.
+// Writes a text on one line: control characters, '%' and the characters in `special` become %XX.
 std::string lineOf(const std::string& text, std::string_view special) {
   const bool isUtf8 = plat::IsUtf8(text);
   std::string line;
@@ -180,7 +182,8 @@ std::string writeKeys(const Keys& keys) {
 
 enum Lifetime { LASTING, PASSING };
 
-// In a folder that is there; "" without one.
+// Returns the name of the settings file, whose folder is created. "" when there
+// is no folder for it.
 std::string fileOf(Lifetime lifetime) {
   if (const char* given = plat::GetEnv("BTK_REGISTRY")) {
     return std::string(given) + (lifetime == PASSING ? ".volatile" : "");
@@ -197,7 +200,8 @@ std::string fileOf(Lifetime lifetime) {
   return folder.empty() ? "" : folder + "/registry";
 }
 
-// A missing file has no keys. Any other that can't be read is an error, or a change would empty it.
+// Reads all keys. A missing file has no keys. Any other failure is an error, since the next change
+// would otherwise delete everything in the file.
 uint32_t readFile(const std::string& name, Keys* keys) {
   *keys = Keys(1);
   const int file = open(name.c_str(), O_RDONLY | O_CLOEXEC);
@@ -243,7 +247,7 @@ uint32_t readKeys(Lifetime lifetime, Keys* keys) {
   return error;
 }
 
-// One process at a time.
+// The keys of a file while they are being changed. Only one process at a time can hold a Change.
 struct Change {
   explicit Change(const std::string& name) : file(name), lock(name + ".lock") {}
   uint32_t write() const { return writeFile(file, writeKeys(keys)); }
@@ -253,11 +257,11 @@ struct Change {
   Keys keys;
 };
 
-// Of this thread's RegistryChanges. The calls between have no argument for it.
+// The state of this thread's RegistryChanges, which the functions of the registry find here.
 thread_local bool isGathering = false;
-thread_local std::unique_ptr<Change> gathered;  // from the first change on
+thread_local std::unique_ptr<Change> gathered;  // set by the first change
 
-// `work` answers an Error; after 0 the file gets what it has made of the keys.
+// Lets `work` change the keys and stores them when it returns 0. Returns an Error.
 uint32_t changeKeys(Lifetime lifetime, const std::function<uint32_t(Keys&)>& work) {
   if (lifetime == LASTING && gathered) return work(gathered->keys);
   const std::string file = fileOf(lifetime);
@@ -324,7 +328,7 @@ uint32_t pathOf(RegistryKey key, std::string* path) {
   return ERROR_NONE;
 }
 
-// `below` may be empty, for the key itself.
+// `below` is a path within `parent`, or empty for `parent` itself.
 uint32_t pathOf(RegistryKey parent, const std::string& below, std::string* path) {
   const uint32_t error = pathOf(parent, path);
   for (const std::string& part : plat::Split(below, '\\')) *path += "\\" + part;
@@ -348,7 +352,7 @@ std::string keptData(uint32_t type, const void* data, uint32_t size) {
   std::basic_string<Character> text(size / sizeof(Character), 0);
   if (!text.empty()) memcpy(text.data(), data, text.size() * sizeof(Character));
   if (type != REGISTRY_TEXTS) return narrowOf(text.c_str());
-  std::string texts;  // up to an empty one
+  std::string texts;  // all texts of the value; an empty text ends them
   for (const Character* next = text.c_str(); *next;) {
     texts += narrowOf(next) + '\0';
     next += std::char_traits<Character>::length(next) + 1;
@@ -392,7 +396,8 @@ uint32_t openKey(RegistryKey parent, const Character* name, RegistryKey* key) {
   return Registry().find(path) ? keyOf(path, key) : ERROR_NO_FILE;
 }
 
-// Keys within a volatile one are volatile as well, or they would stay without it.
+// Creates a key. A key within a volatile key becomes volatile, too, or it would survive the key
+// that contains it.
 template <class Character>
 uint32_t createKey(RegistryKey parent, const Character* name, uint32_t options, RegistryKey* key) {
   std::string path;

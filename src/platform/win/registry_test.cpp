@@ -69,7 +69,7 @@ TEST_F(Registry, ManyChangesAreOneStep) {
     EXPECT_EQ(query(key, "name"), std::string("text", 5));
     RegCloseKey(key);
   }
-  RegCloseKey(make("after"));  // nobody holds the file any more
+  RegCloseKey(make("after"));  // succeeds only if the settings file is no longer locked
   EXPECT_NE(textOfFile().find("after"), std::string::npos);
 }
 
@@ -175,7 +175,7 @@ TEST_F(Registry, VolatileKeysHaveAFileOfTheirOwn) {
   EXPECT_EQ(query(passing, "port"), "\1\2\3\4");
   EXPECT_EQ(RegDeleteKeyA(CURRENT_USER, "Software\\Zok"), ERROR_ACCESS_DENIED);
 
-  std::filesystem::remove(folder.path + "registry.volatile");  // the user logs off
+  std::filesystem::remove(folder.path + "registry.volatile");  // as when the user logs off
   EXPECT_EQ(query(passing, "port"), "error 2");
   EXPECT_EQ(RegEnumKeyExA(ordinary, 0, name, &size), ERROR_NO_MORE_FILES);
   RegCloseKey(ordinary);

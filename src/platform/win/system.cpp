@@ -22,7 +22,8 @@ namespace {
 
 // ---- The machine
 
-// Which core a processor belongs to; a core of its own when the system doesn't tell.
+// Returns the package and core of a logical processor. When the system doesn't tell, each processor
+// counts as a core.
 std::pair<int, int> coreOf(int processor) {
   const std::string folder =
       "/sys/devices/system/cpu/cpu" + std::to_string(processor) + "/topology/";
@@ -65,7 +66,7 @@ constexpr struct {
 };
 constexpr uint32_t kEnglish = 0x0409;
 
-// "de" is the beginning of "de" and "de_DE.UTF-8", but not of "dev".
+// True when the locale has the language: "de" fits "de" and "de_DE.UTF-8", but not "dev".
 bool isOf(const char* locale, const char* language) {
   const size_t length = strlen(language);
   return plat::StartsIgnoringCase(locale, language) && !plat::IsLetter(locale[length]);
@@ -73,7 +74,7 @@ bool isOf(const char* locale, const char* language) {
 
 // ---- Folders
 
-// With those on the way. Only the user may look into them.
+// Creates a folder and all missing folders above it, accessible only to the user.
 void makeFolder(const std::string& path) {
   for (size_t end = 1; end < path.size(); end++) {
     end = std::min(path.find('/', end), path.size());
@@ -81,7 +82,8 @@ void makeFolder(const std::string& path) {
   }
 }
 
-// The one that a variable names, else one in the user's home.
+// Returns the folder that `variable` names, or else the folder `within` in the user's home. The
+// folder is created.
 std::string userFolder(const char* variable, const char* within) {
   const char* given = plat::GetEnv(variable);
   const char* home = plat::GetEnv("HOME");
@@ -131,14 +133,14 @@ MachineFacts GetMachineFacts() {
   facts.pageSize = static_cast<uint32_t>(sysconf(_SC_PAGESIZE));
   facts.memory = static_cast<uint64_t>(sysconf(_SC_PHYS_PAGES)) * facts.pageSize;
   std::set<std::pair<int, int>> cores;
-  cpu_set_t usable;  // by this process
+  cpu_set_t usable;  // the processors that this process may use
   if (sched_getaffinity(0, sizeof usable, &usable) == 0) {
     for (int i = 0; i < CPU_SETSIZE; i++) {
       if (!CPU_ISSET(i, &usable)) continue;
       facts.processors++;
       cores.insert(coreOf(i));
     }
-  } else {  // more of them than such a set holds
+  } else {  // the machine has more processors than a cpu_set_t can hold
     facts.processors = static_cast<uint32_t>(sysconf(_SC_NPROCESSORS_ONLN));
   }
   facts.cores = cores.empty() ? facts.processors : static_cast<uint32_t>(cores.size());

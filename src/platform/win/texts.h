@@ -1,4 +1,5 @@
-// Inside the library: names and texts between the two widths of the callers and Linux.
+// Inside the library: conversion of names and texts between callers, with 8-bit or 16-bit
+// characters, and Linux.
 #pragma once
 
 #include <algorithm>
@@ -10,7 +11,7 @@
 
 namespace win {
 
-// Null is the empty text.
+// A null pointer becomes an empty text.
 inline std::string narrowOf(const char* text) { return text ? text : ""; }
 inline std::string narrowOf(const char16_t* text) { return text ? plat::ToUtf8(text) : ""; }
 
@@ -32,14 +33,15 @@ inline std::string hexOf(std::string_view bytes) {
   return digits;
 }
 
-// "/home/x" as callers know it: "C:\home\x".
+// Converts a Linux name to the form that callers know: "/home/x" becomes "C:\home\x".
 inline std::string windowsName(const std::string& path) {
   std::string name = "C:" + path;
   std::replace(name.begin(), name.end(), '/', '\\');
   return name;
 }
 
-// The text's length once it is stored; the room that it needs, with its end, when it doesn't fit.
+// Copies a text into a buffer of `room` characters. Returns the text's length, or the size that is
+// needed, with the terminating zero, when the buffer is null or too small.
 template <class Character>
 uint32_t answerText(const std::string& narrow, uint32_t room, Character* result) {
   const std::basic_string<Character> text = textOf<Character>(narrow);

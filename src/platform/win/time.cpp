@@ -15,10 +15,10 @@ namespace {
 
 using namespace std::chrono;
 
-using Ticks = duration<int64_t, std::ratio<1, 10000000>>;  // since 1970
+using Ticks = duration<int64_t, std::ratio<1, 10000000>>;  // 100 ns, since 1970
 
 constexpr int kFirstYear = 1601;
-constexpr int kLastYear = 30827;  // the last whole one among the file times
+constexpr int kLastYear = 30827;  // the last year that file times cover completely
 
 Ticks now() {
   timespec time;

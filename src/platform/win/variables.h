@@ -1,12 +1,12 @@
-// Inside the library: variables on their way between callers and Linux programs.
+// Inside the library: environment variables in the form of callers and in that of Linux programs.
 #pragma once
 
 #include <string>
 
 namespace win {
 
-// "PATH=C:\tools;/opt" as programs of this system know it: "PATH=/tools:/opt". So are other lists of
-// folders; what is none stays as it is.
+// Converts a list of folders to the form of Linux: "PATH=C:\tools;/opt" becomes "PATH=/tools:/opt".
+// An assignment of anything else is returned unchanged.
 std::string linuxVariable(const std::string& assignment);
 
 }  // namespace win

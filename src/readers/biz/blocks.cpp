@@ -28,7 +28,7 @@ struct Block {
   std::string_view content;
 };
 
-// Takes the first block off `content`. False when there is no whole one.
+// Removes the first block from `content`. False when there is no complete block.
 bool takeBlock(const Source& source, std::string_view* content, Block* block) {
   const auto position = [&] { return static_cast<int>(content->data() - source.start); };
   uint16_t word;

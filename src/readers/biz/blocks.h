@@ -1,5 +1,5 @@
-// Inside the library: walks over the nested blocks of a file. A block can't reach past the one around
-// it, whatever its length says.
+// Inside the library: goes through the nested blocks of a file. A block can't extend beyond the
+// block around it, whatever its length says.
 #pragma once
 
 #include <cstdint>
@@ -11,7 +11,7 @@
 
 namespace biz {
 
-// How a section reports what is wrong in it.
+// The name of a section in messages, and its error codes.
 struct Section {
   const char* name;
   int32_t unexpected;
@@ -21,19 +21,19 @@ struct Section {
 
 struct Source {
   const char* path;
-  const char* start;     // of the file's content
+  const char* start;     // beginning of the file's content
   uint16_t version = 0;  // 0x208 for 2.8
   bool isMaterials = false;
 };
 
-enum Step { DONE, FAILED, UNEXPECTED };  // FAILED was reported
+enum Step { DONE, FAILED, UNEXPECTED };  // FAILED: the error was reported
 
-// Calls handle(token, content) for each block, until one fails or `content` ends. False after a
-// report.
+// Calls handle(token, content) for each block in `content`, until a call fails. False after a
+// reported error.
 bool forEachBlock(const Source& source, const Section& section, std::string_view content,
                   const std::function<Step(uint16_t, std::string_view)>& handle);
 
-// The numbers that `content` has room for.
+// Returns as many numbers as `content` has room for.
 template <class T>
 std::vector<T> numbersIn(std::string_view content) {
   std::vector<T> numbers(content.size() / sizeof(T));
@@ -41,7 +41,7 @@ std::vector<T> numbersIn(std::string_view content) {
   return numbers;
 }
 
-// A text up to its final zero.
+// Returns a text up to its terminating zero.
 std::string textIn(std::string_view content);
 
 }  // namespace biz

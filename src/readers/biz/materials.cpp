@@ -23,7 +23,8 @@ dappFile* library() {
   return table;
 }
 
-// What the writers put in place of signs that names can't have.
+// Returns the name with its original characters. Writers replace characters that names can't
+// contain.
 std::string nameOf(std::string text) {
   for (const auto& [code, sign] : {std::pair{"_|_", ":"}, {"_'_", "\""}}) {
     for (size_t at = 0; (at = text.find(code, at)) != std::string::npos; at++) {
@@ -72,7 +73,7 @@ Step MaterialReader::readTexture(std::string_view content) {
             name = textIn(inner);
             return DONE;
           case viz2::TEXTURE_IMAGE:
-            // The way to its folder was that of the file.
+            // The path was only valid where the file was written.
             dappTextureSetName(texture, dpgFileNameSkipPath(textIn(inner).c_str()));
             return DONE;
           case viz2::TEXTURE_MINIFY:
@@ -102,7 +103,7 @@ Step MaterialReader::readTexture(std::string_view content) {
   return DONE;
 }
 
-// The last one of that name; a byte stands before the name.
+// Returns the last texture to which `reference` refers: a byte, 0 for no texture, and a name.
 dappTexture* MaterialReader::textureOf(std::string_view reference) const {
   if (reference.empty() || reference[0] == 0) return nullptr;
   const std::string name = textIn(reference.substr(1));

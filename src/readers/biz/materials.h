@@ -1,5 +1,5 @@
-// Inside the library: the appearances that material files bring. They stay for the whole process, as
-// the geometry files that name them may come in a later job.
+// Inside the library: the appearances from material files. They are kept for the whole process, as
+// the geometry files that refer to them may be read in a later job.
 #pragma once
 
 #include <string>
@@ -15,8 +15,8 @@ struct dappTexture;
 
 namespace biz {
 
-// The appearance that "frame:red" names: of the table, or else a copy out of the material files, or
-// else a new one without a material.
+// Returns the appearance to which a reference such as "frame:red" refers: from `table` or, if it
+// isn't there, a copy from the material files or a new one without a material.
 dappAppearance* findAppearance(dappFile* table, const std::string& reference);
 
 class MaterialReader {

@@ -41,9 +41,9 @@ enum OtherToken : uint16_t {
   POLYSTRIP = 0x45,
   SPHERE_SHAPE = 0x48,
   TEXT_SHAPE = 0x4B,
-  POLYGONS = 0x4D,  // a byte with the corners of each, then indices
+  POLYGONS = 0x4D,  // a byte with the number of corners of each, then indices
   PRECISION = 0x2006,
-  // Nothing that a shape needs:
+  // Blocks that a shape doesn't need:
   OF_ANYTHING = 0x2037,
   OF_LINE = 0x2042,
   OF_LEVEL = 0x2048,
@@ -63,7 +63,7 @@ class GeometryReader {
     levels_ = dvfBodyGetLodSet(shape_, dvfAssemblyGetCurrentBody(file, node));
   }
 
-  // Its level blocks, or the groups of one that is always shown.
+  // Reads the level blocks of an object, or the groups of an object that is always shown.
   bool readObject(std::string_view content) {
     dappAppearance* surface = nullptr;
     uint16_t kind = 0;
@@ -176,7 +176,7 @@ class GeometryReader {
     });
   }
 
-  // Reports a block that goes on behind what it should hold.
+  // Reports a block that is longer than its content should be.
   Step failLength(uint16_t token) const {
     constexpr struct {
       uint16_t token;
@@ -206,7 +206,8 @@ class GeometryReader {
     return dotLodGetGroup(lod, appearance, format_);
   }
 
-  // Coordinates are in the units and axes of the file already. A vertex keeps a normal or a colour.
+  // Coordinates are already in the units and axes of the file. A vertex has either a normal or a
+  // colour.
   bool readVertices(uint16_t token, std::string_view content, Vertices* vertices) {
     const int flags = token - viz2::VERTICES;
     if (flags & ~(viz2::NORMAL | viz2::COLOUR | viz2::UV)) {
@@ -237,7 +238,8 @@ class GeometryReader {
     return true;
   }
 
-  // The vertices that indices name; none, with a warning, when one leads nowhere.
+  // Returns the vertices with these indices. Returns none, after a warning, when an index is too
+  // large.
   Vertices pick(const Vertices& vertices, const std::vector<uint32_t>& indices) const {
     Vertices picked;
     for (const uint32_t index : indices) {
@@ -261,7 +263,8 @@ class GeometryReader {
         return DONE;
       }
       if (token != viz2::TRIANGLES && token != POLYGONS && token != viz2::STRIP) return UNEXPECTED;
-      size_t corners = 3, step = 3;  // of a polygon, and in how many indices the block goes on
+      // `corners` of a polygon; the number of indices is a multiple of `step`
+      size_t corners = 3, step = 3;
       if (token != viz2::TRIANGLES) {
         if (inner.empty()) return failLength(token);
         corners = static_cast<uint8_t>(inner[0]);

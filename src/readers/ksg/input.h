@@ -1,5 +1,6 @@
-// Inside the library: the records of a section and what is in them. Nothing is read beyond the end of
-// a record's data, and a count is checked against the bytes that are left before anything is made.
+// Inside the library: reads the records of a section and their data. Nothing is read beyond the end
+// of a record's data, and a count is checked against the remaining bytes before anything is
+// created.
 #pragma once
 
 #include <bit>
@@ -11,7 +12,8 @@
 
 namespace ksg {
 
-// How messages name a record with children, and the error for a child whose head can't be read.
+// The name of a record with children in messages, and the error code for a child whose head can't
+// be read.
 struct Parent {
   const char* name;
   int32_t error;
@@ -30,7 +32,8 @@ class Input {
     return (flags_ & flag) != 0;
   }
 
-  // One number of `width` bytes. 0 when there are fewer: then the input isn't good any more.
+  // Reads a number of `width` bytes. When there are fewer, returns 0, and isGood() is false from
+  // then on.
   uint32_t number(int width) {
     if (width == 0 || !hasRoom(1, width)) return 0;
     if (width > 4) {
@@ -54,7 +57,7 @@ class Input {
     return 0;
   }
 
-  // How many bytes the following indices have.
+  // Reads how many bytes each of the following indices has.
   int width() {
     const uint32_t width = number(1);
     if (width >= 1 && width <= 4) return static_cast<int>(width);
@@ -72,8 +75,8 @@ class Input {
     return text;
   }
 
-  // None, and the input isn't good any more, when the data can't hold as many or one of them isn't
-  // below `limit`.
+  // Reads `count` indices. When the data is too short or an index isn't below `limit`, returns
+  // none, and isGood() is false from then on.
   std::vector<uint32_t> indices(Run* run, uint64_t count, int width, uint32_t base, size_t limit) {
     std::vector<uint32_t> indices;
     if (!hasRoom(count, width)) return indices;
@@ -108,15 +111,16 @@ class Input {
 
   // ---- From record to record
 
-  // The section's only record.
+  // Goes to the section's only record. False after a reported error.
   bool start() {
     if (next() && tag_ == SECTION) return true;
     dpgError(1, 1, "Failed to read structure section tag at offset %d\n", 0);
     return isGood_ = false;
   }
 
-  // Calls handle() at each child of the current record. It answers false for one that has no place
-  // there. False when the input isn't good.
+  // Calls handle() for each child of the current record. handle() returns false for a child that
+  // doesn't belong there, which is then skipped with a warning. Returns false when the input isn't
+  // good.
   template <class Handle>
   bool forEachChild(const Parent& parent, Handle handle) {
     finish();
@@ -145,7 +149,7 @@ class Input {
   }
 
  private:
-  // The head of the next record. False after a report.
+  // Reads the head of the next record. False after a reported error.
   bool next() {
     if (!isGood_) return false;
     known_ = flags_ = 0;
@@ -174,7 +178,7 @@ class Input {
     return true;
   }
 
-  // Passes over the record's data, and reports `error` when the section ends within it.
+  // Skips the record's data. Reports `error` when the section ends within the data.
   void skipData(int32_t error, const char* what) {
     if (isCut_ && isGood_) {
       dpgError(error, 1, "Failed to skip %s %d at point %d of file [%s]\n", what, tag_, point(),
@@ -186,7 +190,7 @@ class Input {
     isCut_ = false;
   }
 
-  // Warns of what nobody asked for.
+  // Ends the current record, with a warning when it has data or flags that nobody has read.
   void finish() {
     if (isGood_ && (!data_.empty() || isCut_ || flags_ & ~known_)) {
       dpgWarning(1, "Extra information given with tag %d (%x,%d) - read may be incomplete\n", tag_,
@@ -219,7 +223,7 @@ class Input {
 
   std::string_view all_, rest_;  // `rest_` begins behind the current record's data
   const char* const path_;
-  std::string_view data_;  // what is left of it
+  std::string_view data_;  // rest of the current record's data
   uint32_t flags_ = 0, known_ = 0;
   uint16_t tag_ = END;
   bool hasChildren_ = false;

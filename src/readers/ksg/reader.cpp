@@ -66,7 +66,7 @@ class Reader {
           return false;
       }
     });
-    dotListReverse(&shape_->bodies);  // new ones went to the front
+    dotListReverse(&shape_->bodies);  // new bodies were added at the front
     return good;
   }
 
@@ -146,7 +146,7 @@ class Reader {
     return input_.expectNoChildren(kLayer);
   }
 
-  // The attributes of what is on a layer or on several ones.
+  // Returns the layers of a record that is on one layer or on several.
   std::vector<const char*> readLayerUse(Flag one, Flag several) {
     const bool isOne = input_.has(one), areSeveral = input_.has(several);
     if (!isOne && !areSeveral) return {};
@@ -194,7 +194,7 @@ class Reader {
                                               normal, colour, nullptr, nullptr);
     if (vertex) {
       list->vertices.push_back(vertex);
-    } else {  // it isn't finite
+    } else {  // the position isn't finite
       input_.refuse();
     }
   }
@@ -224,7 +224,7 @@ class Reader {
         normals.push_back(ol::unpackedNormal(packed ^= input_.number(4)));
       }
     }
-    VertexList list;  // a vertex keeps only one of the two
+    VertexList list;  // a vertex has either a normal or a colour
     list.format = hasColours   ? DOT_VERTEX_COLOUR
                   : hasNormals ? DOT_VERTEX_NORMAL
                                : DOT_VERTEX_PLAIN;
@@ -239,7 +239,8 @@ class Reader {
     return input_.expectNoChildren(kVertices);
   }
 
-  // The list that the following primitives use, with its own width and from its start.
+  // Chooses the vertex list for the following primitives, with its default index width and from its
+  // first vertex.
   void useList(uint32_t number) {
     static const VertexList kNone;
     if (number >= lists_.size() && !(number == 0 && lists_.empty())) input_.refuse();
@@ -294,7 +295,7 @@ class Reader {
   }
 
   bool readEdgeLine() {
-    const VertexList* list = list_;  // of the mesh group around
+    const VertexList* list = list_;  // the list of the enclosing mesh group
     useList(input_.has(LINE_LIST) ? input_.varint() : 0);
     readWindow(LINE_BASE, LINE_WIDTH);
     dglMSCurve* edge = dglMSCurveCreate(nullptr);
@@ -349,7 +350,8 @@ class Reader {
   bool readMesh(dappAppearance* appearance, const std::vector<const char*>& layers) {
     const uint16_t tag = input_.tag();
     readWindow(MESH_BASE, MESH_WIDTH);
-    if (tag == FACE && input_.has(FACE_EDGE_LINES)) {  // the container has the edges already
+    // Skip the edges, which the container already has.
+    if (tag == FACE && input_.has(FACE_EDGE_LINES)) {
       const int width = widthOf(edgeLineCount_);
       Run run(width);
       input_.indices(&run, input_.varint(), width, 0, edgeLineCount_);
@@ -363,7 +365,8 @@ class Reader {
     return readGroup(kMeshGroup, tag);
   }
 
-  // What is new stands at the front of each list of the group, what the file has first has to.
+  // Reads the primitives of a group. New ones are added at the front of each list, so the lists are
+  // reversed to get the order of the file.
   bool readGroup(const Parent& parent, uint16_t mesh) {
     const bool good = input_.forEachChild(parent, [&] { return readPrimitives(mesh); });
     for (dotStrip** list : {&group_->strips, &group_->fans}) dotListReverse(list);
@@ -385,7 +388,7 @@ class Reader {
     if (tag == SINGLE_TRIANGLES || tag == SINGLE_LINES) {
       const size_t size = isLine ? 2 : 3;
       const auto v = readChain(&run, uint64_t{count} * size);
-      for (size_t i = v.size(); i >= size;) {  // new ones go to the front of the group
+      for (size_t i = v.size(); i >= size;) {  // new primitives are added at the front
         i -= size;
         if (isLine) {
           dotGroupAddLine(octree_, group_, v[i], v[i + 1]);
@@ -422,7 +425,7 @@ class Reader {
   std::vector<VertexList> lists_;
   size_t edgeLineCount_ = 0;
 
-  // For the next records.
+  // State for the following records:
   dvfContainer* container_ = nullptr;
   const VertexList* list_ = nullptr;
   uint32_t base_ = 0;
@@ -439,7 +442,7 @@ uint32_t numberAt(const std::string& bytes, size_t at, size_t width) {
   return number;
 }
 
-// Where the section is; -1 after a report.
+// Returns the offset of the section, or -1 after it has reported an error.
 int64_t findSection(const char* path, const std::string& bytes) {
   constexpr size_t kMagic8 = 8, kStart = 10, kCount = 14, kIndex = 18;
   const std::string magic = bytes.substr(0, kStart);
@@ -457,7 +460,7 @@ int64_t findSection(const char* path, const std::string& bytes) {
   const uint32_t count = numberAt(bytes, kCount, 2);
   size_t at = kIndex;
   for (uint32_t i = 0; i < count; i++) {
-    // Type, a byte, a text, the size.
+    // An entry consists of the type, a byte, a text and the size.
     size_t length = 0;
     size_t next = at + 2;
     for (int shift = 0; next < bytes.size() && shift < 28; shift += 7) {
@@ -483,7 +486,7 @@ int64_t findSection(const char* path, const std::string& bytes) {
 }
 
 bool readSection(dvfFile* file, dvfAssembly* node, const char* path, dfuFile* stream) {
-  // Enough for an index with texts.
+  // Large enough for an index with texts.
   std::string head(std::min<int64_t>(dfuFileSize(stream), 4096), '\0');
   dfuFileRead(stream, static_cast<int64_t>(head.size()), 1, head.data());
   const int64_t offset = findSection(path, head);
@@ -507,7 +510,7 @@ int dksgShapeRead(dvfFile* file, dvfAssembly* node, const char* path) {
   const bool good = ksg::readSection(file, node, path, stream);
   dfuFileClose(stream);
   if (good) return 0;
-  if (node->shape) {  // what was reported so far doesn't tell where
+  if (node->shape) {  // the messages so far don't name the file
     dpgError(dpgErrorGetLastCode(), 1, "KSG file [%s] can't be read\n", path);
   }
   dvfAssemblyDeleteShape(node);

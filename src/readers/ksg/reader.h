@@ -1,9 +1,10 @@
-// Reads geometry files (.ksg), whose layout is told in writers/ksg/records.h.
+// Reads geometry files (.ksg). writers/ksg/records.h explains their layout.
 #pragma once
 
 struct dvfAssembly;
 struct dvfFile;
 
-// The file's bodies become the node's shape: triangles and lines with their appearances and layers.
-// 0, or -1 after a report: then the node has no shape. A node that has one is refused.
+// Reads the file's bodies as the node's shape: triangles and lines with their appearances and
+// layers. Returns 0, or -1 after it has reported an error; the node has no shape then. A node that
+// already has a shape is refused.
 int dksgShapeRead(dvfFile* file, dvfAssembly* node, const char* path);

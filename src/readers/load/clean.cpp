@@ -35,7 +35,8 @@ void removeIf(Record* first, void (*remove)(Record*), Test test) {
   }
 }
 
-// Without the faces that are kept, the edges of quilts show nothing.
+// Removes datum planes unless `planes` is set, and quilts unless `quilts` is. When quilts were
+// removed and no cosmetic face remains, the edge lists would show nothing and are removed too.
 void removeDatumFaces(dvfContainer* container, bool planes, bool quilts) {
   bool removed = false, kept = false;
   removeIf(container->faces, dglFaceDelete, [&](const dglFace* face) {

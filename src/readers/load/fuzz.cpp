@@ -1,7 +1,8 @@
-// Damaged shape files of every format that can be read: foundation/fuzz/fuzz.h.
+// Tests readers with damaged shape files of every format: foundation/fuzz/fuzz.h.
 //
-// What is damaged in a binary file are its sections before they are compressed. They are found again
-// by their first bytes and put into a plain file, so that damage in one doesn't hide the others.
+// In a binary file, the sections are damaged before they are compressed. Afterwards they are found
+// by their first bytes and stored uncompressed, so that damage in one section doesn't hide the
+// others.
 #include "foundation/fuzz/fuzz.h"
 
 #include <cstring>
@@ -35,7 +36,7 @@ std::string bytesOf(std::initializer_list<uint32_t> numbers) {
 
 std::string sectionStart() { return bytesOf({ol::word(ol::Tag::section), 4}); }
 
-// The magic and all sections, which follow each other.
+// Returns the magic and all sections, uncompressed, one after another.
 std::string inflated(const std::string& file) {
   const std::string path = fuzz::folder + "sample";
   fuzz::store(path, file);
@@ -91,7 +92,7 @@ class Job {
   dvfAssembly* node;
 };
 
-// What could be read must be fit to be written.
+// Reads a damaged file. A shape that could be read must also be fit for writing.
 template <bool kText>
 void read(const std::string& bytes) {
   const std::string path = fuzz::folder + "input";
@@ -101,7 +102,7 @@ void read(const std::string& bytes) {
     dvfOlWriteV9(&job.file, job.node);
 }
 
-// A format without sections that hide behind others.
+// Like `read`, for a format that has no sections to put together again.
 template <dvfShapeWriter kWriter>
 void readPlain(const std::string& bytes) {
   const std::string path = fuzz::folder + "input";
@@ -123,7 +124,7 @@ void addDatums(Job* job) {
   dvfContainerAddDatumAxis(container, axis);
 }
 
-// An exact part with annotations, as `mode` of dvfOlWrite has it.
+// Returns the file of an exact part with annotations. `mode` is that of dvfOlWrite.
 std::string sample(int mode, bool text, uint32_t options = 0) {
   Job job(text);
   job.file.optionFlags = options;
@@ -134,7 +135,7 @@ std::string sample(int mode, bool text, uint32_t options = 0) {
   return text ? bytes : inflated(bytes);
 }
 
-// The file from `start` on, inflated, behind what is in front of it.
+// Returns the file that `writer` makes of a shape. The part from `start` on is uncompressed.
 std::string plainSample(const char* shape, dvfShapeWriter writer, size_t start) {
   Job job;
   if (!dvfAssemblyReadShapeFile(&job.file, job.node, shape)) abort();
@@ -156,7 +157,7 @@ std::vector<fuzz::Reader> makeReaders() {
     text.samples.push_back(sample(mode, true));
   }
   binary.samples.push_back(sample(6, false, DVF_OPTION_DOUBLE_PRECISION | DVF_OPTION_HOST_EDGES));
-  binary.samples.push_back(inflated(fuzz::load(SHAPES "/surfaces.ol")));  // of every kind
+  binary.samples.push_back(inflated(fuzz::load(SHAPES "/surfaces.ol")));  // surfaces of every kind
   constexpr size_t kKsgHeader = 25;
   fuzz::Reader ksg = {"ksg", readPlain<dvfKsgShapeWrite>, {}};
   fuzz::Reader ol4 = {"ol4", readPlain<dvfOlWriteV4>, {}};

@@ -45,7 +45,8 @@ bool readKsg(dvfFile* file, dvfAssembly* node, const char* path, Edges*) {
   return dksgShapeRead(file, node, path) == 0;
 }
 
-// The node names the package and a shape in it, and from then on a file of its own.
+// Reads a shape from a package. Afterwards the node names a file of its own instead of the package
+// and an index.
 bool readFromPackage(dvfFile* file, dvfAssembly* node, const char* path, Edges* edges) {
   if (dol6PackageShapeRead(file, node, path, node->shapeIndex, edges) != 0) return false;
   if (!node->shapeFileName) return true;
@@ -59,7 +60,8 @@ bool readFromPackage(dvfFile* file, dvfAssembly* node, const char* path, Edges* 
   return true;
 }
 
-// False after a report: the node has no shape then. `edges` may be null.
+// Reads a file into the node. False after a reported error; the node has no shape then. `edges` may
+// be null.
 using Read = bool (*)(dvfFile* file, dvfAssembly* node, const char* path, Edges* edges);
 
 constexpr struct {
@@ -73,7 +75,8 @@ constexpr struct {
     {DVF_SHAPE_FILE_KSG, readKsg},
 };
 
-// Where writers put shape files, and the endings for names that leave it open.
+// The folders into which writers put shape files, and the endings for names that leave the ending
+// open.
 constexpr struct {
   dvfOutputFolder folder;
   const char* ending;
@@ -84,7 +87,8 @@ constexpr struct {
 
 // ---- What a file is
 
-// Of the element that begins the file; "" without it.
+// Returns an attribute of the element at the beginning of the file, or an empty text when there is
+// none.
 std::string attributeOf(const std::string& element, const std::string& name) {
   const size_t start = element.find(" " + name + "=\"");
   if (start == std::string::npos) return "";
@@ -146,7 +150,7 @@ dvfShapeFileKind dvfFileIdentifyShapeFile(dfuFile* stream, bool* text) {
 
 namespace {
 
-// Null after a report.
+// Returns the reader for a file, or null after it has reported an error.
 Read findReader(const dvfFile* file, const char* path) {
   dfuFile* stream = openShapeFile(file, path);
   if (!stream) {
@@ -188,7 +192,8 @@ bool readWithoutDatums(dvfFile* file, dvfAssembly* node, const char* path) {
   return true;
 }
 
-// In full: the first of its places where there is a file.
+// Returns the full name of the node's shape file: at the first of its possible places where there
+// is a file.
 std::string pathOf(const dvfFile* file, const dvfAssembly* node) {
   for (const auto& [folder, ending] : kPlaces) {
     std::string path = writers::shapePath(file, node, folder, ending);
@@ -212,7 +217,8 @@ class OutputFlags {
 
 constexpr uint32_t kReplace = DVF_REPLACE_BY_BOX | DVF_REPLACE_BY_POINT | DVF_REPLACE_BY_LABEL;
 
-// With the exact geometry that the options need, whatever the recipe wants in files.
+// Reads the shape with the exact geometry that the options need, whatever the recipe wants in
+// files.
 bool readFor(dvfFile* file, dvfAssembly* node, uint32_t options, bool fillHoles) {
   constexpr uint32_t kExact =
       uint32_t{DVF_LOAD_REDIVIDE} | DVF_REPLACE_BY_BOX | DVF_REPLACE_BY_POINT;

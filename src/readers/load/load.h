@@ -1,7 +1,7 @@
-// Shapes out of files that were written before, of any format that there is a reader for. The first
-// bytes of a file tell its format, whatever it is called.
+// Loads shapes from existing files of any format for which there is a reader. The first bytes of a
+// file determine its format, whatever its name is.
 //
-// A new format is a line in the table at the top of load.cpp.
+// For a new format, add a line to the table at the top of load.cpp.
 #pragma once
 
 #include <cstdint>
@@ -14,23 +14,26 @@ struct dvfAssembly;
 struct dvfFile;
 
 enum dvfLoadOption : uint32_t {
-  DVF_LOAD_WRITE = 0x8,          // into the node's file again, unless that has been written
-  DVF_LOAD_REDIVIDE = 0x10,      // new triangles for exact faces; "rmSmallFeat" fills small holes
-  DVF_LOAD_VISIBLE = 0x20,       // without what lies on a hidden layer
-  DVF_LOAD_ALL_HIDDEN = 0x40,    // ... on hidden layers only
+  DVF_LOAD_WRITE = 0x8,          // write to the node's file again, unless that was done
+  DVF_LOAD_REDIVIDE = 0x10,      // make new triangles for exact faces; "rmSmallFeat" fills holes
+  DVF_LOAD_VISIBLE = 0x20,       // leave out what is on a hidden layer
+  DVF_LOAD_ALL_HIDDEN = 0x40,    // with DVF_LOAD_VISIBLE: only if all of its layers are hidden
   DVF_LOAD_NOT_INSTANCE = 0x400  // with DVF_LOAD_WRITE: not for dvfAssemblyIsInstanceType
-  // and DVF_REPLACE_BY_... (structure/dvf/assembly/simplify.h)
+  // Also DVF_REPLACE_BY_... (structure/dvf/assembly/simplify.h).
 };
 
-// The file that the node names, into the node, which must have no shape. 1 when done. 0 without a
-// file name, and after a report when reading fails: the node has no shape then.
+// Loads the shape file that the node names into the node, which must not have a shape yet. Returns
+// 1 on success. Returns 0 when the node names no file or, after a reported error, when reading
+// fails; the node has no shape then.
 int dvfAssemblyLoadShape(dvfFile* file, dvfAssembly* node, uint32_t options);
 
-// The same for a file with a full name, as it is.
+// Reads the shape file with this full name into the node, without changing the shape. Returns 1 on
+// success and 0 after it has reported an error.
 int dvfAssemblyReadShapeFile(dvfFile* file, dvfAssembly* node, const char* path);
 
-// And tells what the shape has in the order of the file: faces, and edges with null for those that
-// nothing uses. They stay the shape's. Both lists may be null.
+// Reads a shape file like dvfAssemblyReadShapeFile, and lists the shape's faces and edges in the
+// order of the file, with null for edges that nothing uses. They still belong to the shape. Both
+// lists may be null.
 int dvfAssemblyReadShapeFileCollect(dvfFile* file, dvfAssembly* node, const char* path,
                                     std::vector<dglFace*>* faces, std::vector<dglMSCurve*>* edges);
 
@@ -48,9 +51,9 @@ enum dvfShapeFileKind : int32_t {
   DVF_SHAPE_FILE_FUTURE_KSG = 14,
 };
 
-// By the first bytes of `stream`, which stands at its start. `text` tells the form of .ol and .ksg
-// files.
+// Identifies a file by its first bytes; `stream` has to be at its start. `text` says whether an .ol
+// or .ksg file is a text file.
 dvfShapeFileKind dvfFileIdentifyShapeFile(dfuFile* stream, bool* text);
 
-// For the structure model (structure/dvf/readers.h).
+// Makes the readers available to the structure model (structure/dvf/readers.h).
 void dvfReadersInit();

@@ -133,7 +133,7 @@ TEST_F(LoadTest, ShapesThatWereWrittenMerge) {
   EXPECT_THAT(boxes(plate), ElementsAre("3 x 4", "1 x 2"));
 }
 
-// Of everything that a shape holds.
+// Counts everything that a shape contains.
 std::map<std::string, int> countsOf(const dvfShape* shape) {
   std::map<std::string, int> counts;
   const auto count = [&](const char* kind, const auto* first) {
@@ -158,7 +158,7 @@ std::map<std::string, int> countsOf(const dvfShape* shape) {
   return counts;
 }
 
-// From pole to pole: two of its four sides are points.
+// Adds a part of a ball from pole to pole; two of its four sides are points.
 void addPartOfBall(dvfFile* file, dvfAssembly* node) {
   constexpr double kOrigin[3] = {}, kX[3] = {1, 0, 0}, kZ[3] = {0, 0, 1};
   dglSurface* ball = dglSurfaceCreateSphere(kOrigin, kX, nullptr, kZ, 0.01);
@@ -316,7 +316,7 @@ TEST_F(LoadTest, HiddenLayersStayOut) {
 
 dglFace* faceOf(const dvfAssembly* node) { return node->shape->bodies->lods->containers->faces; }
 
-// What the job has written has no name of its own yet.
+// Until the job ends, a file that it has written has a temporary name.
 TEST_F(LoadTest, MessagesTellTheNameThatPeopleSee) {
   const struct {
     dvfShapeWriter writer;
@@ -434,7 +434,7 @@ TEST_F(LoadTest, VerticesGetTheTextureCoordinatesOfTheirPlaces) {
     EXPECT_EQ(corner->uv[0], 0.25f + place[0] / 2 + place[1] / 8);
     EXPECT_EQ(corner->uv[1], place[1] / 2);
   }
-  // The second face has no id, and only one corner at a place that is known.
+  // The second face has no id, and texture coordinates for only one of its corners.
   ASSERT_EQ(dvfAssemblyLoadShape(file.get(), bolt, 0), 1);
   group = faceOf(bolt)->tessellation->lods->groups;
   ASSERT_TRUE(group->kind & DOT_VERTEX_UV);

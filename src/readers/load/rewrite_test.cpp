@@ -14,7 +14,7 @@ struct RewriteTest : testing::Test {
   RewriteTest() {
     dvfWritersInit();
     dvfReadersInit();
-    file->outputs.reset();  // files come into place at once
+    file->outputs.reset();  // files get their names at once
     file->outputDirectory = (file.folder + "/out").c_str();
     file->outputFlags = ~0u & ~DVF_OUTPUT_ASCII_OL;
   }
@@ -26,7 +26,7 @@ struct RewriteTest : testing::Test {
     return node;
   }
 
-  // The name of the file.
+  // Writes the shape and returns the name of the file.
   std::string write(dvfShapeWriter writer, const char* ending, dvfAssembly* node) {
     EXPECT_EQ(writer(file.get(), node), 0);
     return "out/part" + std::to_string(count_ - 1) + ending;
@@ -36,7 +36,7 @@ struct RewriteTest : testing::Test {
   dvfTestFile file;
 };
 
-// The first file may tell more than its format can give back.
+// The first file may contain more than the reader keeps.
 TEST_F(RewriteTest, GivesTheSameFile) {
   const struct {
     const char* name;

@@ -1,7 +1,8 @@
-// Inside the library: what the readers of one shape file's records share.
+// Inside the library: the state that the readers of a shape file's records share.
 //
-// Records are described once, in writers/ol/records. One function reads one kind: it takes the
-// record's fields, makes what it stands for and reads the records within it. For example:
+// Records are described once, in writers/ol/records. For each kind there is one function, which
+// reads the record's fields, creates the object that it describes, and reads the records within it.
+// For example:
 //
 //   void readShell(Reader* reader, dvfBodyLod* region) {
 //     Input& input = reader->input;
@@ -18,15 +19,16 @@
 //     }
 //   }
 //
-// So a new kind of record needs such a function and a line in the one that reads what it stands in.
+// So a new kind of record needs such a function, and a line in the function for the record that
+// contains it.
 //
-// Nobody passes failures on: once the input isn't good() there are no more records, and in the end
-// the file counts as unread. What only makes no sense, such as a number that nothing has, gets a
-// warning and is left out.
+// Functions don't return failures: once the input isn't good(), there are no more records, and in
+// the end the file counts as unread. Anything that merely makes no sense, such as a number that no
+// element has, is left out with a warning.
 //
-// Records refer to each other by number, and either may come first. So a reader stores what it made
-// in `elements` and who names what in `uses`; resolveElements() joins them when the whole file is
-// read.
+// Records refer to each other by number, and either may come first. So a reader stores what it has
+// made in `elements`, and every reference in `uses`. resolveElements() connects them when the whole
+// file has been read.
 #pragma once
 
 #include <array>
@@ -65,15 +67,16 @@ namespace ol {
 
 struct PolyformRecord;
 
-// Somebody names the element with this number. What isn't a number of the file's is no use: it is
-// reported at the end.
+// A reference from `user` to the element with this number. A number that no element has is reported
+// at the end.
 template <class T>
 struct Use {
   T* user;
   int32_t number;
 };
 
-// By number, in the order of the file. What nobody took in the end goes with them.
+// The elements by number, in the order of the file. Those that nobody has taken in the end are
+// deleted with this object.
 struct Elements {
   std::vector<dvfBodyLod*> regions;
   std::vector<dglEdgeList*> wireframes;
@@ -88,8 +91,8 @@ struct Elements {
   ~Elements();
 };
 
-// The users must live until resolveElements(): for a face that may still become something else, note
-// its uses once it is sure to stay.
+// All references between elements. The users must live until resolveElements(). When a face may
+// still be replaced by something else, add its references only once it is sure to stay.
 struct Uses {
   struct Surface {
     dglFace* face;
@@ -98,19 +101,19 @@ struct Uses {
   };
   struct Coedge {
     dglEdge* coedge;
-    int32_t edge;  // -1: none, likewise below
+    int32_t edge;  // -1: none, as in the next two
     int32_t primaryTrim;
     int32_t secondaryTrim;
   };
   std::vector<Use<dvfBody>> regions;
   std::vector<Use<dvfContainer>> wireframes;
   std::vector<Use<dglFace>> loops;
-  std::vector<Use<dglLoop>> outerLoops;  // by inner ones
+  std::vector<Use<dglLoop>> outerLoops;  // the user is the inner loop
   std::vector<Surface> surfaces;
   std::vector<Coedge> coedges;
-  std::vector<Use<dglMSCurve>> curves;         // by edges
-  std::vector<Use<dvfCurveArray>> listCurves;  // by curve lists
-  std::vector<Use<dvfCurveArray>> listEdges;   // by edge lists
+  std::vector<Use<dglMSCurve>> curves;         // used by edges
+  std::vector<Use<dvfCurveArray>> listCurves;  // used by curve lists
+  std::vector<Use<dvfCurveArray>> listEdges;   // used by edge lists
   std::vector<Use<dglEdgeList>> wireframeEdges;
 };
 
@@ -127,7 +130,7 @@ struct Reader {
   int version;  // of the magic, 6 to 9
   bool light;   // for a quick look: no appearances, and vertices aren't joined
 
-  // Section 0, by number.
+  // The contents of section 0, by number.
   std::vector<dappMaterial*> materials = {};
   std::vector<dappTexture*> textures = {};
   std::vector<dappAppearance*> appearances = {};
@@ -145,29 +148,32 @@ inline bool wants(const Reader* reader, uint32_t outputs) {
 
 // ---- What records of all sections have within them
 
-// A text of the file as a shared string in the system's character set. Null for a missing one.
+// Returns a text of the file as a shared string in the system's character set. Null for a missing
+// text.
 const char* shareText(const Reader* reader, const Text& text);
 
 void readAttributeUse(Reader* reader, dpgAttrList* attributes);
 void readProperty(Reader* reader, dpgValueNode** properties);
 dglEdgeLineStyle* readLineStyleRef(Reader* reader);  // null for a number that no style has
 
-// The meshes of a polyform, in the shape's tree of vertices and in the order of the file. Null when
-// the recipe wants none. `texture`: coordinates for its vertices, or null.
+// Reads the meshes of a polyform into the shape's tree of vertices, in the order of the file.
+// Returns null when the recipe wants no meshes. `texture` has coordinates for the vertices, or is
+// null.
 dotLodSet* readPolyform(Reader* reader, dvfTextureMesh* texture = nullptr);
 
-// What somebody has for the next mesh of a face or body, which gets to know its version; or null.
+// Return the separately stored texture coordinates for the next face's or body's mesh, or null when
+// there are none. Their version is set in `attributes`.
 dvfTextureMesh* findFaceTexture(const Reader* reader, dpgAttrList* attributes);
 dvfTextureMesh* findBodyTexture(const Reader* reader, dpgAttrList* attributes);
 
-// Gives the coordinates to the vertices at the same places. False, with nothing done, when there are
-// no such vertices.
+// Gives the texture coordinates to the vertices at the same positions. False, without a change,
+// when there are no such vertices.
 bool addTexture(PolyformRecord* record, dvfTextureMesh* texture);
 
 void readEdge(Reader* reader);  // of section 1, 2, 3 or 4
 
-// The appearance with this number; null for -1 and, with a warning that begins with `user` ("Face"),
-// for a number that none has.
+// Returns the appearance with this number. Null for -1 and, after a warning that begins with `user`
+// (such as "Face"), for a number that no appearance has.
 dappAppearance* appearanceAt(const Reader* reader, int32_t number, const char* user);
 
 // ---- Sections. The input stands before the first record in them.
@@ -179,38 +185,39 @@ void readGeometrySection(Reader* reader);   // sections 3 and 4
 
 // ---- The end
 
-// Joins the elements with those who use them. Bodies, regions and shells get the order of the file.
+// Connects the elements with the records that use them, and puts bodies, regions and shells into
+// the order of the file.
 void resolveElements(Reader* reader);
 
-// Gives exact faces what files leave out: loops around whole surfaces, and curves in the parameters
-// of a surface that has a NURB form beside it.
+// Adds what files leave out for exact faces: loops round whole surfaces, and curves in the
+// parameters of a surface that has a NURB form beside it.
 void completeFaces(Reader* reader);
 
-// From the parameters that the file's curves run in to those of the surface.
+// Converts the parameters in which the file's curves are given into those of the surface.
 struct TrimMap {
   std::array<double, 16> matrix;  // geometry/dgl/spaces/parameter_map.h
   bool reversed;
 };
 
-// For resolveElements(). What the forms name by number comes as `members` or `curves`. New ones
-// without a holder; null, after a report, for what can't be made. `map` becomes the identity unless
-// the surface needs another one.
+// Create a curve or a surface for resolveElements(). `members` and `curves` are those to which the
+// form refers by number. The result has refCount 0, or is null after a reported problem. `map`
+// becomes the identity unless the surface needs another one.
 dglCurve* makeCurve(const CurveForm& form, bool flat, std::span<dglCurve* const> members);
 dglSurface* makeSurface(const SurfaceForm& form, std::span<dglCurve* const, 2> curves,
                         TrimMap* map);
 
 // ---- The whole
 
-// A shape file that is open, behind its magic. It may stand within another file.
+// An open shape file from which the magic has been read. It may be part of another file.
 struct Source {
   dfuFile* stream;
-  int64_t start;  // of the magic
+  int64_t start;  // position of the magic
   int version;
   bool text;
 };
 
-// Fills a new shape of `node`. False, after a report with `name`, when the file can't be read: the
-// node is without a shape then. `edges`: reader.h.
+// Reads the file into a new shape of `node`. False after it has reported an error with `name`; the
+// node has no shape then. reader.h explains `edges`.
 bool readShape(dvfFile* file, dvfAssembly* node, const char* name, const Source& source,
                std::vector<dglMSCurve*>* edges);
 

@@ -20,7 +20,7 @@ dappAppearance* appearanceOf(const Reader* reader, const DatumLook& look) {
   return dappFileGetColourAppearance(reader->file->appearances, colour);
 }
 
-// What stands within the record. Returns the line style, if there is any.
+// Reads the records within a datum's record. Returns the line style, or null.
 template <class Datum>
 dglEdgeLineStyle* readWithin(Reader* reader, Datum* datum) {
   Input& input = reader->input;

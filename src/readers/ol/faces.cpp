@@ -25,7 +25,8 @@ bool hasTrims(const dglFace* face, dglCurve* dglEdge::*trim) {
   return false;
 }
 
-// The curves that the file has are in the parameters of the NURB form.
+// Creates the trims in the parameters of the face's own surface, as the file has only those of the
+// NURB form. When that fails, the NURB form becomes the face's surface.
 void makePrimaryTrims(dglFace* face, double tolerance) {
   if (dglFaceSwapSurfaces(face) != 0) return;
   if (dglFaceBuildSecondaryPSCurves(face, tolerance) == 0) {
@@ -56,7 +57,8 @@ void complete(Reader* reader, dglFace* face, bool* sized) {
   makePrimaryTrims(face, file->limits.tolerance);
 }
 
-// A side of the surface that is one point in space has a trim but no edge.
+// Sets DGL_CURVE_POLE for trims that are one point in space, such as the pole of a sphere. They
+// have no edge.
 void markPoles(const dglFace* face) {
   constexpr double kRounding = 1e-6;  // some steps of single precision, for a surface of size 1
   const dglSurface* surface = face->surface;

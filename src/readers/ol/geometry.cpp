@@ -1,4 +1,5 @@
-// Section 3, in double precision 4: exact surfaces, the loops that bound faces on them, and curves.
+// Reads exact surfaces, curves, and the loops that bound faces. They are in section 3 or, in double
+// precision, in section 4.
 #include "writers/ol/records/geometry.h"
 
 #include "geometry/dgl/edge.h"
@@ -8,7 +9,7 @@
 namespace ol {
 namespace {
 
-// The edges keep their order: they are linked before the loop takes them over.
+// Reads a loop with its edges in the order of the file.
 void readLoop(Reader* reader) {
   Input& input = reader->input;
   LoopRecord record;
@@ -33,7 +34,8 @@ void readLoop(Reader* reader) {
   reader->elements.loops.push_back(loop);
 }
 
-// One that can't be read leaves its number to none: those behind it keep theirs.
+// Reads a surface. One that can't be read gets an empty record, so that the following surfaces keep
+// their numbers.
 void readSurface(Reader* reader) {
   SurfaceRecord record;
   const bool sound = reader->input.readIfSound(&record);

@@ -1,4 +1,4 @@
-// Exact faces written and read back, against the mathematics of the surfaces they had.
+// Writes exact faces, reads them back and compares them with the mathematics of their surfaces.
 #include <gtest/gtest.h>
 
 #include "geometry/dgl/edge.h"
@@ -29,7 +29,7 @@ struct OlReadGeometry : testing::Test, dvfTestBareFile {
     return node->shape->bodies->lods->containers->faces;
   }
 
-  // A face that all sides of the surface bound.
+  // Returns the face of a new part. It covers the whole surface.
   dglFace* start(dglSurface* surface) {
     written = dvfAssemblyCreate();
     dvfAssemblySetShapeFileName(written, "exact.ol");
@@ -39,7 +39,7 @@ struct OlReadGeometry : testing::Test, dvfTestBareFile {
     return face;
   }
 
-  // Null when that fails.
+  // Writes the part and reads it again. Returns its face, or null on failure.
   dglFace* readBack() {
     EXPECT_EQ(dvfOlWriteV8(&file, written), 0);
     file.outputFlags |= DVF_OUTPUT_ANALYTICAL;
@@ -73,7 +73,7 @@ double distanceTo(const dglCurve* curve, const dmdVector& point) {
   return nearest;
 }
 
-// Both ways, at places all over the surface.
+// Compares positions, normals and ranges of two surfaces.
 void expectSameSurface(const dglSurface* found, const dglSurface* expected, double tolerance) {
   constexpr int kSteps = 7;
   ASSERT_EQ(found->type, expected->type);
@@ -92,7 +92,7 @@ void expectSameSurface(const dglSurface* found, const dglSurface* expected, doub
   }
 }
 
-// Each side of the face runs on the surface along its edge, and the next one goes on where it ends.
+// Expects each side of the face to follow its edge and to end where the next side starts.
 void expectLoopOnEdges(const dglFace* face, double tolerance) {
   const auto onSurface = [&](const dglEdge* edge, double share) {
     const double* range = edge->primaryPSCurve->range;
@@ -103,12 +103,13 @@ void expectLoopOnEdges(const dglFace* face, double tolerance) {
     ASSERT_TRUE(edge->primaryPSCurve);
     const dglEdge* next = edge->next ? edge->next : face->loops->edges;
     expectNear(onSurface(next, 0), onSurface(edge, 1), tolerance);
-    if (!edge->edge) continue;  // at a pole
+    if (!edge->edge) continue;  // a pole has no edge
     const dglCurve* curve = edge->edge->curve;
     ASSERT_TRUE(curve);
     expectNear(at(curve, curve->range[!edge->edgeSense]), onSurface(edge, 0), tolerance);
     expectNear(at(curve, curve->range[edge->edgeSense]), onSurface(edge, 1), tolerance);
-    EXPECT_LT(distanceTo(curve, onSurface(edge, 0.3)), 0.02);  // of the steps along the curve
+    // distanceTo() tries only some points
+    EXPECT_LT(distanceTo(curve, onSurface(edge, 0.3)), 0.02);
   }
 }
 
@@ -142,7 +143,7 @@ TEST_F(OlReadGeometry, EveryKindOfSurface) {
 
 std::string pair(const dmdVector& uv) { return std::to_string(uv.x) + ", " + std::to_string(uv.y); }
 
-// One face, whose corners are given in the parameters of the file.
+// Returns a file with one face. `corners` are in the parameters of the file.
 std::string faceFile(const std::string& fields, const dmdVector (&corners)[4]) {
   std::string trims, coedges;
   for (int i = 0; i < 4; i++) {
@@ -174,7 +175,7 @@ TEST_F(OlReadGeometry, ParametersOfOldFiles) {
     const char* name;
     int flags;
     const char* mappings;
-    dmdVector first, second;  // where the loop's first two corners lie on the square
+    dmdVector first, second;  // the loop's first two corners in the surface's parameters
     bool forward;
   } cases[] = {
       {"plain", 0, "", {0, 0, 0}, {1, 0, 0}, true},
@@ -196,9 +197,9 @@ TEST_F(OlReadGeometry, ParametersOfOldFiles) {
     const dglFace* face = firstFace(read);
     ASSERT_TRUE(face->surface && face->loops && face->loops->edges);
     EXPECT_EQ(dglSurfaceIsForward(face->surface), c.forward);
-    EXPECT_EQ(turnOf(face->loops) > 0, !c.forward);  // seen from outside always the same way
+    EXPECT_EQ(turnOf(face->loops) > 0, !c.forward);  // clockwise, seen from outside
 
-    // The file's first side, whichever way the loop runs now.
+    // Look for the file's first side, in either direction.
     bool found = false;
     for (const dglEdge* edge = face->loops->edges; edge; edge = edge->next) {
       const dglCurve* trim = edge->primaryPSCurve;

@@ -1,4 +1,5 @@
-// Annotations. A floating one is a record of its own, the others stand in the file as faces.
+// Reads annotations. Floating annotations have records of their own; the file stores the others as
+// faces.
 #include "structure/dvf/markup/markup.h"
 
 #include <algorithm>
@@ -20,13 +21,14 @@ namespace {
 
 constexpr char kCodeName[] = "!ksType";
 
-// Type, draw type and security mark, as the file has them; -1 without.
+// Returns the annotation's type, draw type and security mark from the attribute that files have for
+// them, or -1 when there is no such attribute.
 int64_t codeOf(const dpgAttrList& attributes) {
   const dpgAttrEntry* entry = dpgAttrListGetValue(&attributes, kCodeName);
   return entry && entry->count > 0 ? strtoll(entry->values[0], nullptr, 16) : -1;
 }
 
-// Moves it from the attributes, where only files have it, to the record itself.
+// Moves type and security mark from the attribute, which only files have, to `kind`.
 void takeCode(dvfMarkup* markup) {
   constexpr uint32_t kMask = DVF_MARKUP_TYPE | DVF_MARKUP_SECURITY;
   const int64_t code = codeOf(markup->attributes);
@@ -54,7 +56,8 @@ void addLeader(const Reader* reader, dvfMarkup* markup, const LeaderLineRecord& 
   leader->secondAppearance = appearanceAt(reader, record.attachAppearance, "Leader");
 }
 
-// The model has the newest references and texts first, and so has the file.
+// Adds the references of the record from the last to the first, as new references are added at the
+// front.
 void addReferences(const Reader* reader, dvfMarkup* markup, const MarkupParts& parts) {
   for (auto record = parts.references.rbegin(); record != parts.references.rend(); record++) {
     if (!(record->flags & (ReferenceRecord::PATH | ReferenceRecord::ID))) continue;
@@ -147,7 +150,7 @@ void readAnnotation(Reader* reader, dvfContainer* shell) {
     dvfMarkupDelete(annotation);
     return;
   }
-  takeCode(annotation);  // several types share a tag
+  takeCode(annotation);  // the tag alone doesn't determine the type
   takeProperties(annotation, &parts);
   addReferences(reader, annotation, parts);
   for (const LeaderLineRecord& leader : parts.leaders) addLeader(reader, annotation, leader);
@@ -186,8 +189,8 @@ std::vector<dotGroup*> groupsOf(const dotLod* lod) {
   return groups;
 }
 
-// The file has texts and arrow heads in one level with the leaders. The model has a level for each,
-// whose groups run the other way.
+// Moves texts and arrow heads to levels of their own, as the file has them in one level with the
+// leaders. The order of their groups is reversed.
 void divideLevel(const dvfMarkup* markup, dotLod* level, const std::vector<dotGroup*>& groups) {
   const bool onlyTexts = std::all_of(groups.begin(), groups.end(), [](const dotGroup* group) {
     return group->decalOffset == DVF_MARKUP_LOD_TEXT;
@@ -204,7 +207,8 @@ void divideLevel(const dvfMarkup* markup, dotLod* level, const std::vector<dotGr
   if (!level->groups) dotLodDelete(level);
 }
 
-// Takes the face's meshes. Returns their groups, by which leaders name their heads.
+// Moves the face's meshes to the markup. Returns their groups in the order of the file, since
+// leaders refer to arrow heads by index.
 std::vector<dotGroup*> takeMeshes(dvfMarkup* markup, dglFace* face) {
   if (!face->tessellation || !face->tessellation->lods) return {};
   dotLodSetDelete(markup->lodSet);
@@ -246,7 +250,7 @@ void fill(const Reader* reader, dvfMarkup* markup, dglFace* face, const MarkupPa
   addLeadersWithHeads(reader, markup, parts, groups);
 }
 
-// Null for a face that is one.
+// Returns a new annotation of the kind that `code` says, or null when the face is a real face.
 dvfMarkup* createFor(const Reader* reader, int64_t code) {
   switch (code < 0 ? 0 : code & DVF_MARKUP_DRAW_TYPE) {
     case DVF_MARKUP_PLANAR:

@@ -2,8 +2,9 @@
 
 namespace ol {
 
-// Old texts know four codes: \\S1^2; for a superscript and a subscript, %%v for a vertical bar,
-// %%SA for the symbol A, and %%Z for nothing, where two characters would make a code by chance.
+// Old texts have four codes: \\S1^2; for a superscript and a subscript, %%v for a vertical bar,
+// %%SA for the symbol A, and %%Z for nothing. The latter separates characters that would otherwise
+// be a code by chance.
 std::string markupTextConvert(std::string_view text) {
   enum { PLAIN, SUPERSCRIPT, SUBSCRIPT } script = PLAIN;
   std::string result;
@@ -20,7 +21,7 @@ std::string markupTextConvert(std::string_view text) {
       result.append("%1S").append(1, text[0]);
       text.remove_prefix(1);
     } else if (take("%%") || take("%")) {
-      result += "%%";  // one that is meant, also where it stands alone
+      result += "%%";  // a percent sign, even if it isn't doubled
     } else if (take("\\\\S^")) {
       result += "%-";
       script = SUBSCRIPT;

@@ -1,4 +1,4 @@
-// Inside the library: texts of annotations as files before version 7 have them.
+// Inside the library: converts the texts of annotations from files before version 7.
 #pragma once
 
 #include <string>

@@ -1,4 +1,5 @@
-// Meshes: the vertices of a polyform, then its levels of detail with triangles, lines and points.
+// Reads meshes: the vertices of a polyform, then its levels of detail with triangles, lines and
+// points.
 #include <algorithm>
 #include <cmath>
 #include <memory>
@@ -25,11 +26,11 @@ static_assert(DOT_VERTEX_COLOUR == +PolyformRecord::COLOUR);
 static_assert(DOT_VERTEX_UV == +PolyformRecord::TEXTURE);
 constexpr int kFormats = 8;
 
-// The polyform's vertices, made when the first mesh needs them: one vertex of the file may serve
-// meshes of several formats.
+// The vertices of a polyform. A vertex is created when a mesh first needs it, and once for each
+// vertex format, as meshes with different formats may use the same vertex of the file.
 class Vertices {
  public:
-  // `added`: what the record has got beside the data of its meshes.
+  // `added`: vertex data that all meshes get, although their records don't ask for it.
   Vertices(dotOctree* octree, PolyformRecord record, uint8_t added, bool loose)
       : record_(std::move(record)),
         added_(added),
@@ -40,12 +41,12 @@ class Vertices {
 
   size_t count() const { return count_; }
 
-  // A mesh may ask for more than the vertices have.
+  // Returns the vertex format for a mesh. Its record may ask for data that the vertices don't have.
   uint8_t formatOf(const MeshRecord& mesh) const {
     return (mesh.vertexType | added_) & record_.vertexType;
   }
 
-  // Null for a position that isn't finite.
+  // Returns the vertex with this index in the file, or null when its position isn't finite.
   dotVertex* find(uint8_t format, uint32_t index) {
     std::vector<dotVertex*>& made = made_[format];
     if (made.empty()) made.resize(count_);
@@ -94,7 +95,8 @@ class Vertices {
 
 // ---- Triangles, lines and points
 
-// Items of `size` vertices each. Those with a vertex that doesn't exist are left out.
+// Calls add() for every `size` vertices. Items with a vertex that doesn't exist are left out with a
+// warning.
 template <class Add>
 void addItems(Vertices* vertices, uint8_t format, const IndicesRecord& record, size_t size,
               Add add) {
@@ -121,7 +123,8 @@ void addItems(Vertices* vertices, uint8_t format, const IndicesRecord& record, s
   }
 }
 
-// Of a strip, fan or polyline. One that doesn't exist is replaced by the first one of the polyform.
+// Returns the vertices of a strip, fan or polyline. After a warning, an index that is too large is
+// replaced by 0. Returns none when a position isn't finite.
 std::vector<dotVertex*> chainOf(Vertices* vertices, uint8_t format, const IndicesRecord& record) {
   std::vector<dotVertex*> chain;
   if (vertices->count() == 0) return chain;
@@ -236,7 +239,7 @@ void readLod(Reader* reader, Vertices* vertices, dotLodSet* set) {
       input.skipUnexpected();
     }
   }
-  dotListReverse(&lod->groups);  // new ones went to the front
+  dotListReverse(&lod->groups);  // new groups were added at the front
 }
 
 // ---- Results of an analysis
@@ -250,7 +253,7 @@ struct Results {
   ~Results() { dpgAttrListFree(&attributes); }
 };
 
-// Only those of a load case have a place in the product structure.
+// Keeps the attributes of a load case in the node. Others have no place in the product structure.
 void keepAttributes(dvfAssembly* node, const char* name, const dpgAttrList& attributes) {
   dvfAttributeGroup* group = dvfAssemblyFindAttributeGroup(node, name);
   if (dvfIsLoadCaseName(group)) {
@@ -307,7 +310,8 @@ dotLodSet* readPolyform(Reader* reader, dvfTextureMesh* texture) {
   Vertices vertices(octree, std::move(record), added, reader->light);
   dotLodSet* set = dotLodSetCreate();
   dotOctreeAddLodSet(octree, set);
-  std::vector<std::unique_ptr<Results>> results;  // of vertices that the levels make
+  // Applied once the levels have created the vertices.
+  std::vector<std::unique_ptr<Results>> results;
   while (input.next() != Tag::end) {
     if (input.tag() == Tag::lod) {
       readLod(reader, &vertices, set);

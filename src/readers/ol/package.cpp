@@ -1,7 +1,7 @@
-// Layout, the numbers little-endian:
+// Layout of a package, with little-endian numbers:
 //   8   "KVR-PL01"
 //   4   count of shapes
-//       for each of them 4 bytes: where it starts, counted from the end of this table
+//       for each shape 4 bytes: its offset from the end of this table
 //       the shapes, each a whole binary file (reader.cpp)
 #include "readers/ol/package.h"
 
@@ -17,9 +17,9 @@ namespace ol {
 namespace {
 
 constexpr int64_t kTableStart = 12;
-constexpr int kMagicSize = 10;  // of a shape
+constexpr int kMagicSize = 10;  // size of the magic of each shape
 
-// Where the shape starts in the package; -1 after a report.
+// Returns the shape's position in the package, or -1 after it has reported an error.
 int64_t findShape(dfuFile* package, const char* name, int32_t index) {
   char magic[8];
   int32_t count = 0, offset = -1;

@@ -1,4 +1,4 @@
-// Packages: several binary shape files in one.
+// Reads packages: files that contain several binary shape files.
 #pragma once
 
 #include <cstdint>
@@ -8,7 +8,7 @@ struct dglMSCurve;
 struct dvfAssembly;
 struct dvfFile;
 
-// Fills a new shape of `node`, which must have none yet, with the shape at `index`. 0, or -1 after a
-// report: the node is without a shape then. `edges`: reader.h.
+// Reads the shape at `index` into a new shape of `node`, which must not have one yet. Returns 0, or
+// -1 after it has reported an error; the node has no shape then. reader.h explains `edges`.
 int dol6PackageShapeRead(dvfFile* file, dvfAssembly* node, const char* name, int32_t index,
                          std::vector<dglMSCurve*>* edges = nullptr);

@@ -1,12 +1,12 @@
-// Binary layout, in the byte order that the tenth byte names:
-//   8   "KVR-OL06" to "KVR-OL09", from version 7 on also with '+'
+// Layout of a binary file. The tenth byte determines the byte order.
+//   8   "KVR-OL06" to "KVR-OL09", or, from version 7 on, "KVR+OL07" to "KVR+OL09"
 //   2   "B" and the byte order: 'B' for big-endian; in text files "A" and anything
 //       header: count; for each section its number, with 0x01000000 when it is compressed, and its
 //       offset
 //       in some files a version record
 //       the sections
 //
-// Text files have everything in one stream, the version within the header.
+// A text file is a single stream, and its version record is within the header.
 #include "readers/ol/reader.h"
 
 #include <algorithm>
@@ -35,7 +35,8 @@ using OpenFile = std::unique_ptr<dfuFile, CloseFile>;
 
 // ---- The file's head
 
-// `text` says which form the file has. Null after a report.
+// Opens a shape file and checks its magic. Null after a reported error. `text` says whether it is a
+// text file.
 OpenFile open(const dvfFile* file, const char* name, int version, bool* text) {
   OpenFile stream(openShapeFile(file, name));
   if (!stream) {
@@ -69,7 +70,7 @@ void readVersion(Input& input) {
   while (input.next() != Tag::end) input.skipUnexpected();
 }
 
-// Those that can be read, in the order of the file.
+// Reads the header. Returns the known sections in the order of the file.
 std::vector<Section> readHeader(const Source& source, Input& input) {
   constexpr int32_t kLastSection = 4;
   HeaderRecord header;
@@ -87,7 +88,7 @@ std::vector<Section> readHeader(const Source& source, Input& input) {
     sections.push_back({number, (word & kCompressed) != 0, offset});
     start = std::min(start, sections.back().offset);
   }
-  // Up to the first section, or the end of a text file's header.
+  // Read on to the first section or, in a text file, to the end of the header.
   while ((source.text || dfuFileTell(source.stream) < start) && input.next() != Tag::end) {
     input.tag() == Tag::version ? readVersion(input) : input.skipUnexpected();
   }
@@ -96,7 +97,8 @@ std::vector<Section> readHeader(const Source& source, Input& input) {
 
 // ---- Sections
 
-// What the recipe asks for. Exact geometry in double precision replaces the other.
+// True when the recipe asks for the section. Section 4 replaces section 3: it has the same geometry
+// in double precision.
 bool isWanted(const Reader* reader, const std::vector<Section>& sections, int32_t number) {
   if (number == 2) return wants(reader, DVF_OUTPUT_WIREFRAME | DVF_OUTPUT_ANALYTICAL);
   if (number < 3) return true;
@@ -132,7 +134,7 @@ bool findSection(dfuFile* file, const Section& section) {
   return true;
 }
 
-// In the order of their numbers, in which they refer to each other.
+// Reads the sections in the order of their numbers, as the others need the tables of section 0.
 bool readBinarySections(Reader* reader, dfuFile* file, std::vector<Section> sections) {
   std::stable_sort(sections.begin(), sections.end(),
                    [](const Section& a, const Section& b) { return a.number < b.number; });
@@ -160,7 +162,7 @@ bool readTextSections(Reader* reader, const std::vector<Section>& sections) {
   return input.good();
 }
 
-// Edges that something beside the reader holds.
+// Returns the edges by their numbers in the file, with null for edges that nothing uses.
 void takeEdges(const Reader* reader, std::vector<dglMSCurve*>* edges) {
   *edges = reader->elements.edges;
   std::replace_if(

@@ -1,4 +1,5 @@
-// Reads the shape files of versions 6 to 9, binary and text. Their records: writers/ol/records.
+// Reads shape files (.ol) of versions 6 to 9, binary and text. writers/ol/records describes their
+// records.
 #pragma once
 
 #include <string_view>
@@ -8,13 +9,13 @@ struct dglMSCurve;
 struct dvfAssembly;
 struct dvfFile;
 
-// 6 to 9 by the first eight bytes of a file; 0 for those of any other one.
+// Returns the version, 6 to 9, according to the first eight bytes of a file; 0 for other files.
 int dol6VersionOf(std::string_view magic);
 
-// Fills a new shape of `node`, which must have none yet, with what the recipe asks for. 0, or -1
-// after a report: the node is without a shape then.
+// Reads a file into a new shape of `node`, which must not have one yet. The shape gets only what
+// the recipe asks for. Returns 0, or -1 after it has reported an error; the node has no shape then.
 //
-// `edges`, when given, gets the edges by their numbers in the file, null for those that nothing
-// uses. They belong to the shape.
+// `edges` may be null. It gets the shape's edges by their numbers in the file, with null for edges
+// that nothing uses.
 int dol6ReadShapeFile(dvfFile* file, dvfAssembly* node, const char* name, int version,
                       std::vector<dglMSCurve*>* edges = nullptr);

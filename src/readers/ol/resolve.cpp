@@ -1,4 +1,4 @@
-// The end of a read: elements meet those who use them.
+// The last step of reading: connects elements with the records that refer to them by number.
 #include <algorithm>
 #include <optional>
 
@@ -21,15 +21,16 @@
 namespace ol {
 namespace {
 
-// Elements of one kind, and which of them somebody uses.
+// A kind of elements, for messages.
 struct Kind {
   const char* name;
-  int32_t undefined;  // error: somebody names one that the file doesn't have
+  int32_t undefined;  // error code for a reference to a number that no element has
 };
 constexpr Kind kTrim = {"PSCurve", 11127}, kCurve = {"Curve", 11128}, kEdge = {"Edge", 11129},
                kSurface = {"Surface", 11130}, kLoop = {"Loop", 11131},
                kWireframe = {"Wireframe", 11132}, kRegion = {"Region", 11134};
 
+// Remembers which elements of a kind are used. The destructor warns about the others.
 class Usage {
  public:
   Usage(Kind kind, size_t count) : kind_(kind), used_(count) {}
@@ -40,7 +41,7 @@ class Usage {
     }
   }
 
-  // False, after a report, for a number that no element has.
+  // Marks an element as used. False, after a reported error, for a number that no element has.
   bool use(int32_t number) {
     if (number < 0 || static_cast<size_t>(number) >= used_.size()) {
       reportMissing(number);
@@ -72,17 +73,19 @@ class Curves {
     for (const Made& made : made_) dglCurveRelease(made.curve);
   }
 
-  // The same one for all users; null, after a report, when there is none.
+  // Returns the curve with this number, which all users share. Null, after a reported error, when
+  // there is none.
   dglCurve* find(int32_t number) { return find(number, 0); }
 
-  // One that its user may change.
+  // Returns a curve that its user may change: a copy if the curve is already in use.
   dglCurve* findOwn(int32_t number) {
     dglCurve* curve = find(number);
     return curve && curve->refCount > 1 ? dglCurveCopy(curve, nullptr) : curve;
   }
 
  private:
-  // Composites may share members, which their users walk through one by one.
+  // Composite curves may share members that are composite themselves, so a small file could
+  // describe a huge number of pieces.
   static constexpr int64_t kMostPieces = 10000;
 
   struct Made {
@@ -107,7 +110,7 @@ class Curves {
     if (form.type == CurveForm::NONE || depth >= DGL_MAX_NESTING) return nullptr;
     std::vector<dglCurve*> members;
     for (const int32_t number : form.members) {
-      dglCurve* member = find(number, depth + 1);  // null for one that is being made
+      dglCurve* member = find(number, depth + 1);  // null when the curve would contain itself
       if (!member) return nullptr;
       members.push_back(member);
       *pieces += made_[number].pieces;
@@ -132,7 +135,8 @@ struct SurfacePair {
   MappedSurface secondary;
 };
 
-// Faces on both sides of a surface have one each: which side it is belongs to the surface.
+// The surfaces that faces use. A surface object also determines the side of its normal, so faces on
+// opposite sides of a surface get different objects.
 class Surfaces {
  public:
   Surfaces(const std::vector<SurfaceRecord>& records, Curves* curves)
@@ -149,7 +153,8 @@ class Surfaces {
     }
   }
 
-  // Null, after a report, when there is none.
+  // Returns the surfaces of a record, with their normals reversed unless `forward` is set. Null,
+  // after a reported error, when there are none.
   const SurfacePair* find(int32_t number, bool forward) {
     if (!usage_.use(number)) return nullptr;
     std::optional<SurfacePair>& pair = made_[forward][number];
@@ -224,7 +229,7 @@ void Resolver::joinCoedge(const Uses::Coedge& use, Usage* edges, Curves* trims) 
   if (use.secondaryTrim >= 0) {
     dglEdgeSetSecondaryPSCurve(coedge, trims->findOwn(use.secondaryTrim));
   }
-  // Beside an exact edge a polyline is only a list of parameters.
+  // Beside an exact edge, a polyline in the parameter plane is only a list of points.
   const dglCurve* exact = coedge->edge ? coedge->edge->curve : nullptr;
   if (!exact || exact->type == DGL_CURVE_POLYLINE) return;
   for (dglCurve* trim : {coedge->primaryPSCurve, coedge->secondaryPSCurve}) {
@@ -260,8 +265,9 @@ void mapTrims(const dglFace* face, const TrimMap& map, dglCurve* dglEdge::*trim)
   }
 }
 
-// Loops of a file run counter-clockwise in the parameters of their surface, here clockwise seen from
-// outside the face.
+// Converts the trims into the surfaces' parameters, and reverses the loops if necessary: those of a
+// file run counter-clockwise in the parameters of the surface, those of a face clockwise when seen
+// from outside.
 void turnLoops(const dglFace* face, const SurfacePair& surfaces) {
   mapTrims(face, surfaces.secondary.map, &dglEdge::secondaryPSCurve);
   mapTrims(face, surfaces.primary.map, &dglEdge::primaryPSCurve);

@@ -1,4 +1,4 @@
-// A shape that was written, read and written again gives the same file.
+// Checks that a shape that is written, read and written again gives the same file.
 #include <gtest/gtest.h>
 
 #include "foundation/dpg/error.h"
@@ -76,7 +76,7 @@ struct OlRewrite : testing::Test, dvfTestBareFile {
     dvfContainerAddCurveArray(container, array);
   }
 
-  // A triangle that tells by its place which one it is.
+  // Adds a group with one triangle, which can be identified by its position `x`.
   dotGroup* addGroup(dvfMarkup* markup, dvfMarkupLodType type, float x) {
     dotGroup* group = dotGroupCreate();
     dotLodAddGroup(dvfMarkupGetLod(markup, type, true), group);
@@ -166,7 +166,7 @@ TEST_F(OlRewrite, GivesTheSameFile) {
     for (const bool text : {false, true}) {
       SCOPED_TRACE("version " + std::to_string(c.version) + (text ? ", text" : ", binary"));
       file.outputFlags = text ? ~0u : ~0u & ~DVF_OUTPUT_ASCII_OL;
-      if (c.version < 9) {  // which has no place for some things
+      if (c.version < 9) {  // the first file loses what the version has no place for
         write(c.mode);
         readBack(c.version);
       }

@@ -1,5 +1,5 @@
-// Inside the library: what stands in a shell beside faces and lists of curves. Each function reads
-// the record that the input has found and adds to the shell what it stands for.
+// Inside the library: reads datums and annotations of a shell. Each function reads the current
+// record and adds the object that it describes to the shell.
 #pragma once
 
 #include <vector>
@@ -20,7 +20,7 @@ void readDatumCsys(Reader* reader, dvfContainer* shell);
 
 void readAnnotation(Reader* reader, dvfContainer* shell);
 
-// What annotations have within their records, floating ones and those that are faces in the file.
+// The records within an annotation: a floating one, or one that the file stores as a face.
 struct MarkupParts {
   std::vector<LeaderLineRecord> leaders;
   std::vector<ReferenceRecord> references;
@@ -32,10 +32,12 @@ struct MarkupParts {
   ~MarkupParts();
 };
 
-// False, with nothing done, for any other record.
+// Reads a record if it belongs to an annotation. Returns false, without reading anything, for other
+// records.
 bool readMarkupPart(Reader* reader, MarkupParts* parts);
 
-// Replaces a face that stands for a markup. False, with nothing done, for any other face.
+// Replaces a face that stands for an annotation. Returns false, without any change, for other
+// faces.
 bool becomeMarkup(Reader* reader, dvfContainer* shell, dglFace* face, MarkupParts* parts);
 
 }  // namespace ol

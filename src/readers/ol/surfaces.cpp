@@ -17,7 +17,7 @@ using Range = std::array<double, 2>;
 
 dglSurface* makeNurb(const NurbSurface& form) {
   if (form.knotsU.empty() || form.knotsV.empty() || form.points.empty()) return nullptr;
-  std::vector<double> points(form.points.size());  // u running fastest
+  std::vector<double> points(form.points.size());  // u changes fastest
   const double* point = form.points.data();
   for (size_t u = 0; u < static_cast<size_t>(form.countU); u++) {
     for (size_t v = 0; v < static_cast<size_t>(form.countV); v++, point += 4) {
@@ -31,7 +31,8 @@ dglSurface* makeNurb(const NurbSurface& form) {
   return nurb ? dglSurfaceCreateNurb(nurb) : nullptr;
 }
 
-// A mirrored sphere has left-handed axes. Its normal is that of its parameters all the same.
+// Creates a sphere whose normal is the cross product of the derivatives by u and v. So the normal
+// of a mirrored sphere, which has left-handed axes, points inwards.
 dglSurface* makeSphere(const SurfaceForm& form) {
   const dmdVector x = form.axisX.data(), y = form.axisY.data(), z = form.axisZ.data();
   dglSurface* sphere = dglSurfaceCreateSphere(form.point.data(), form.axisX.data(),
@@ -60,7 +61,8 @@ dglSurface* create(const SurfaceForm& form, std::span<dglCurve* const, 2> curves
       return curves[0] && curves[1] ? dglSurfaceCreateRuled(curves[0], curves[1]) : nullptr;
     case SurfaceForm::SPHERE:
       return makeSphere(form);
-    case SurfaceForm::TORUS:  // the third axis is left to follow, which turns a mirrored one round
+    // Without the third axis, the normal of a mirrored torus points inwards.
+    case SurfaceForm::TORUS:
       return dglSurfaceCreateTorus(point, x, y, z, 1, form.minorAxisX.data(),
                                    form.minorAxisY.data(), nullptr, 1);
   }
@@ -77,7 +79,8 @@ bool isSound(const SurfaceForm& form) {
 
 // ---- Ranges
 
-// `whole`: the surface is closed, and the range becomes as long as `natural`.
+// Returns a range, converted from degrees if necessary. With `whole`, the surface is closed, and a
+// shorter range is extended to the length of `natural`.
 Range rangeOf(const Range& range, bool degrees, bool whole, const double natural[2]) {
   const double unit = degrees ? std::numbers::pi / 180 : 1;
   Range result = {range[0] * unit, range[1] * unit};
@@ -116,7 +119,8 @@ void turnRound(const SurfaceForm& form, dglSurface* surface) {
   if (form.flags & SurfaceForm::REVERSED_V) dglSurfaceFlipSense(surface);
 }
 
-// One direction of a NURB surface. `given` are the parameters in the file where they differ.
+// Adds one direction of a NURB surface to `map`. `given` is the range of the file's parameters, or
+// null when they are those of the surface.
 void mapDirection(bool reversed, const Range* given, const double range[2], dglSurface* surface,
                   TrimMap* map, void (*mapRange)(double[16], const double[2], const double[2])) {
   Range from = given ? *given : Range{range[0], range[1]};

@@ -1,4 +1,5 @@
-// Section 0: what the other sections refer to by number, and what belongs to the shape as a whole.
+// Reads section 0: what the other sections refer to by number, and what belongs to the shape as a
+// whole.
 #include <algorithm>
 #include <unordered_set>
 
@@ -49,7 +50,7 @@ void readTexture(Reader* reader) {
   if (!reader->input.read(&record)) return;
   dappTexture* texture = dappTextureCreate();
   const char* image = shareText(reader, record.imageMap);
-  if (image) image = dpgFileNameSkipPath(image);  // the way to its folder was that of the shape
+  if (image) image = dpgFileNameSkipPath(image);  // the path was relative to the shape's folder
   if (image && *image) {
     dappTextureSetName(texture, image);
     dvfFileAddCopyFile(reader->file, image);
@@ -64,7 +65,8 @@ void readTexture(Reader* reader) {
   reader->textures.push_back(dappFileKeep(reader->file->appearances, texture));
 }
 
-// What an appearance is made of; null for -1 and, with a warning, for a number that nothing has.
+// Returns the part of an appearance with this number. Null for -1 and, after a warning, for a
+// number that is too large.
 template <class T>
 T* partAt(const std::vector<T*>& list, int32_t number, const char* kind) {
   if (has(list, number)) return list[number];
@@ -346,7 +348,7 @@ void readTables(Reader* reader) {
 
 const char* shareText(const Reader* reader, const Text& text) {
   if (!text) return nullptr;
-  constexpr int kFirstUtf8 = 8;  // versions before have the set of the language
+  constexpr int kFirstUtf8 = 8;  // earlier versions use the language's character set
   const int32_t set = reader->version >= kFirstUtf8 ? +DPG_CHARSET_UTF8 : dpgLanguageCharSetGet();
   return dpgStringShare(dpgStringConvert(dpgCharSetGetSystem(), set, text->c_str()));
 }

@@ -1,4 +1,5 @@
-// Texture coordinates that somebody has for the meshes of a file (structure/dvf/shapes/texture_info.h).
+// Adds separately stored texture coordinates to the meshes of a file
+// (structure/dvf/shapes/texture_info.h).
 #include "structure/dvf/shapes/texture_info.h"
 
 #include <algorithm>
@@ -14,15 +15,15 @@ using Vertex = dvfTextureVertex;
 
 double lengthOf(const float v[3]) { return std::hypot(v[0], v[1], v[2]); }
 
-// Four steps of single precision.
+// Allows a difference of four steps of single precision.
 bool isEqual(const float a[3], const float b[3]) {
   constexpr double kRounding = 1.0 / (1 << 21);
   const float gap[3] = {a[0] - b[0], a[1] - b[1], a[2] - b[2]};
   return lengthOf(gap) <= kRounding * std::max({1., lengthOf(a), lengthOf(b)});
 }
 
-// Finds vertices by how far they lie along a direction that is square to no face of an ordinary
-// part: only few lie as far as another one.
+// Finds vertices by position. They are sorted along a direction that isn't perpendicular to any
+// face of an ordinary part, so only a few vertices are at the same place in that direction.
 class Places {
  public:
   explicit Places(std::vector<Vertex>* vertices) {
@@ -35,9 +36,10 @@ class Places {
     std::sort(byWay_.begin(), byWay_.end());
   }
 
-  // The first in the order of the list that isn't taken; null when there is none.
+  // Returns the first vertex of the list at this position that isn't taken yet, or null. `normal`
+  // may be null.
   Vertex* find(const float position[3], const float* normal) const {
-    constexpr double kReach = 1e-6;  // more than isEqual() lets pass
+    constexpr double kReach = 1e-6;  // larger than the difference that isEqual() allows
     const double way = wayOf(position);
     if (!std::isfinite(way)) return nullptr;
     const double reach = kReach * std::max({1., longest_, lengthOf(position)});
@@ -92,7 +94,8 @@ bool addTexture(PolyformRecord* record, dvfTextureMesh* texture) {
   const size_t width = PolyformRecord::floatsPerVertex(type);
   const size_t count = record->vertices.size() / width;
   if (type & PolyformRecord::COLOUR || texture->vertices.size() != count) return false;
-  for (Vertex& vertex : texture->vertices) vertex.isTaken = false;  // the file was read before
+  // An earlier reading may have taken them.
+  for (Vertex& vertex : texture->vertices) vertex.isTaken = false;
   const Places places(&texture->vertices);
   const bool hasNormals = type & PolyformRecord::NORMAL;
   const bool comparesNormals = hasNormals && texture->vertexType & PolyformRecord::NORMAL;

@@ -1,4 +1,4 @@
-// Section 1: regions with their shells, faces and edges. Section 2: wireframes.
+// Reads section 1, regions with their shells, faces and edges, and section 2, wireframes.
 #include "writers/ol/records/topology.h"
 
 #include <algorithm>
@@ -16,7 +16,7 @@
 namespace ol {
 namespace {
 
-// The last of the layers that tell what kind of datum something is; null when there is none.
+// Returns the last of the layers that say which kind of datum an object is, or null.
 const char* datumLayer(const dpgAttrList* attributes) {
   const dpgAttrEntry* layers = dpgAttrListGetValue(attributes, dpgLayerKey->name);
   for (int32_t i = layers ? layers->count - 1 : -1; i >= 0; i--) {
@@ -56,7 +56,8 @@ void readFace(Reader* reader, dvfContainer* shell) {
   for (const int32_t loop : record.loops) uses.loops.push_back({face, loop});
 }
 
-// The list joins the shell when it is complete, as it is found there by its look.
+// Reads a list of curves or edges. It is added to the shell when it is complete, as the shell finds
+// lists by their appearance and attributes.
 void readCurveArray(Reader* reader, dvfContainer* shell) {
   Input& input = reader->input;
   EdgeListRecord record{.tag = input.tag(), .edges = {}};
@@ -72,7 +73,7 @@ void readCurveArray(Reader* reader, dvfContainer* shell) {
     } else if (input.tag() == Tag::edgelinestyle) {
       if (dglEdgeLineStyle* style = readLineStyleRef(reader)) dvfCurveArraySetStyle(array, style);
     } else if (input.tag() == Tag::polyform) {
-      input.skip();  // the edges have their own
+      input.skip();  // the edges have meshes of their own
     } else {
       input.skipUnexpected();
     }
@@ -83,7 +84,7 @@ void readCurveArray(Reader* reader, dvfContainer* shell) {
 
 struct ShellItem {
   Tag tag;
-  uint32_t outputs;  // with any of them it is read; 0: always
+  uint32_t outputs;  // the item is read when any of them is wanted; 0: always
   void (*read)(Reader* reader, dvfContainer* shell);
 };
 

@@ -11,7 +11,7 @@ namespace ol4 {
 
 bool readDirectory(const char* path, std::string_view content, bool isBigEndian,
                    std::vector<Entry>* entries) {
-  constexpr uint32_t kTogether = 50;  // the others stand elsewhere
+  constexpr uint32_t kTogether = 50;  // entries after the header; the others are elsewhere
   Input input(content.substr(2), isBigEndian);
   if (content[1] != 'Z' || atoi(std::string(input.text()).c_str()) != 5) {
     dpgError(11119, 1, "Expected v5.0 DOL5_VERSION tag in file [%s]\n", path);

@@ -1,4 +1,5 @@
-// Inside the library: where the streams of version 5 are. The directory's layout: reader.h.
+// Inside the library: finds the streams in a file of version 5. reader.h explains the directory's
+// layout.
 #pragma once
 
 #include <cstdint>
@@ -8,10 +9,11 @@
 namespace ol4 {
 
 struct Entry {
-  int64_t starts[2], ends[2];  // of exact geometry and triangles
+  int64_t starts[2], ends[2];  // [0]: exact geometry, [1]: triangles
 };
 
-// False after a report. `content` is the whole file, of two bytes at least.
+// Reads the directory. `content` is the whole file and has at least two bytes. False after a
+// reported error.
 bool readDirectory(const char* path, std::string_view content, bool isBigEndian,
                    std::vector<Entry>* entries);
 

@@ -19,7 +19,7 @@ namespace {
 using Points = std::vector<std::array<double, 4>>;
 using Numbers = std::vector<double>;
 
-// The numbers from `at` on, in the file's units.
+// Returns the three numbers from the index `at` on, multiplied by `scale`.
 std::array<double, 3> vectorAt(const Numbers& numbers, size_t at, double scale = 1) {
   return {numbers[at] * scale, numbers[at + 1] * scale, numbers[at + 2] * scale};
 }
@@ -28,7 +28,7 @@ const double (*pointer(const Points& points))[4] {
   return reinterpret_cast<const double(*)[4]>(points.data());
 }
 
-// A NURB curve or one direction of a surface.
+// The knots of a NURB curve, or of one direction of a NURB surface.
 struct Knots {
   uint32_t order = 0;
   Numbers values;
@@ -38,7 +38,8 @@ struct Knots {
   }
 };
 
-// Control points of `size` coordinates, which the others lack.
+// Reads control points with `size` coordinates each; the missing coordinates are 0. Returns none
+// when a number is missing or isn't finite.
 Points readPoints(Input* input, uint64_t count, size_t size, bool isRational, double scale) {
   const size_t width = size + (isRational ? 1 : 0);
   const Numbers numbers = input->numbers(count * width);
@@ -100,8 +101,9 @@ dglCurve* readPolyline(Input* input, double scale) {
                                 reinterpret_cast<const double(*)[3]>(points.data()));
 }
 
-// Lets the curve run from one point to the other. Its own ends count when they are there, since a
-// closed curve has both in one place. False when the points can't be found on it.
+// Restricts the curve to the part from the first to the second point. A curve that already has
+// these ends stays unchanged, since a search can't tell the ends of a closed curve apart. False
+// when the points aren't on the curve.
 bool cut(dglCurve* curve, const std::array<double, 3> ends[2], double tolerance) {
   constexpr double kRounding = 2e-6;  // some steps of single precision
   const auto isAt = [&](int own, int given) {
@@ -144,7 +146,7 @@ dglSurface* readNurbSurface(Input* input, double scale) {
   }
   const Points points = readPoints(input, countU * countV, 3, isRational, scale);
   if (points.empty()) return nullptr;
-  Points turned(points.size());  // v runs fastest in the file
+  Points turned(points.size());  // in the file, v changes fastest
   for (uint64_t i = 0; i < points.size(); i++) turned[i % countV * countU + i / countV] = points[i];
   return dglSurfaceCreateNurb(dnrbSurfaceCreate(
       u.order, static_cast<int32_t>(u.values.size()), u.values.data(), v.order,
@@ -152,7 +154,8 @@ dglSurface* readNurbSurface(Input* input, double scale) {
       static_cast<int32_t>(countV), pointer(turned), isRational, 0));
 }
 
-// Parameters that are lengths keep the file's unit: the axes have its size.
+// Creates any surface but a NURB surface. Parameters that are lengths stay in the file's unit, so
+// the axes for them get the length `scale`.
 dglSurface* readAnalytic(Input* input, Token token, double scale) {
   const Numbers n = input->numbers(token == PLANE ? 9 : token == CONE || token == TORUS ? 11 : 10);
   if (n.empty() || !dvfAreFinite(n)) return nullptr;
@@ -199,7 +202,7 @@ dglCurve* readCurve(Input* input, Token token, double scale, double tolerance) {
   }
   dglCurve* curve =
       token == NURB_CURVE ? readNurb(input, 3, scale) : readConic(input, token, scale);
-  input->word();  // a direction
+  input->word();  // the direction isn't needed
   const Numbers n = input->numbers(6);
   expect(input, token == LINE      ? END_LINE
                 : token == ARC     ? END_ARC

@@ -1,4 +1,4 @@
-// Inside the library: exact curves and surfaces from a stream.
+// Inside the library: reads exact curves and surfaces from a stream.
 #pragma once
 
 #include "readers/ol4/input.h"
@@ -9,8 +9,9 @@ struct dglSurface;
 
 namespace ol4 {
 
-// Up to its end keyword. Lengths and places are multiplied by `scale`. Null, and the input is bad, when
-// the record is damaged; null alone for a curve or surface that can't be made, which was reported.
+// These functions read a record up to its end keyword. Lengths and positions are multiplied by
+// `scale`. They return null and make the input bad when the record is damaged. For a curve or
+// surface that can't be created, they only return null, after a reported problem.
 dglCurve* readCurve(Input* input, Token token, double scale, double tolerance);
 dglCurve* readTrim(Input* input, Token token);  // in the parameters of a surface
 dglSurface* readSurface(Input* input, Token token, double scale);

@@ -1,5 +1,6 @@
-// Inside the library: the values of a stream. Reading past its end gives zeros and makes it bad, and a
-// count is checked against the bytes that are left before anything is made.
+// Inside the library: reads the values of a stream. After an attempt to read beyond its end, values
+// are 0 and isGood() is false. A count is checked against the remaining bytes before anything is
+// created.
 #pragma once
 
 #include <bit>
@@ -42,7 +43,7 @@ class Input {
     return bytes_.substr(at_ - length, length);
   }
 
-  // None when there are fewer.
+  // Returns none when there are fewer than `count`.
   std::vector<double> numbers(uint64_t count) {
     std::vector<double> numbers;
     if (!hasRoom(count, 4)) return numbers;

@@ -49,7 +49,7 @@ enum OtherToken : uint8_t {
   END_MARKUP_BODY = 211,
 };
 
-// Records without a meaning here: bytes, then perhaps a text or a list of points, then bytes.
+// A record that is skipped: `before` bytes, perhaps a text or a list of points, then `after` bytes.
 struct Passed {
   uint8_t token;
   int before;
@@ -65,7 +65,7 @@ constexpr Passed kPassed[] = {
 };
 
 using Edges = std::vector<dglMSCurve*>;
-using FacesById = std::unordered_map<uint32_t, dglFace*>;  // of an entry of version 5
+using FacesById = std::unordered_map<uint32_t, dglFace*>;  // the faces of an entry of version 5
 
 class Reader {
  public:
@@ -76,7 +76,8 @@ class Reader {
         version_(version),
         edges_(edges) {}
 
-  // A whole stream, which is the exact geometry or the triangles of the section `number`.
+  // Reads a whole stream, which has either the exact geometry or the triangles of section `number`.
+  // False after a reported error.
   bool read(Input input, int number, FacesById* faces) {
     input_ = &input;
     faces_ = faces;
@@ -104,13 +105,14 @@ class Reader {
     return true;
   }
 
-  void finish() { dotListReverse(&shape_->bodies); }  // new ones went to the front
+  void finish() { dotListReverse(&shape_->bodies); }  // new bodies were added at the front
 
  private:
   enum Step { DONE, FAILED, UNKNOWN };  // FAILED was reported
   enum FaceState { NO_FACE, STARTED, HAS_SURFACE };
 
-  // Some files have zeros around the end of their annotations.
+  // Skips the additional zeros that some files have before the end of their annotations. False when
+  // there is something else.
   bool isPadding() {
     constexpr std::string_view kEnd("\0\0\xC9", 3);
     if (!input_->startsWith(kEnd)) return false;
@@ -240,7 +242,7 @@ class Reader {
 
   void use(dvfBody* body) { container_ = dvfBodyLodGetContainer(dvfBodyGetLod(body, 0), 0); }
 
-  // What stands outside of all bodies belongs to a solid.
+  // Returns the container of the current body. Objects outside of all bodies belong to a solid.
   dvfContainer* container() {
     if (!container_) use(dvfShapeFindBody(shape_, DVF_BODY_SOLID, 0, nullptr));
     return container_;
@@ -325,7 +327,7 @@ class Reader {
         return true;
       case END_LOOP:
         if (loop_ && loop_->edges && face_) {
-          // Loops of a file run the other way: see the writer.
+          // In the file, loops run counter-clockwise in the surface's parameters.
           if (face_->surface && dglSurfaceIsForward(face_->surface)) dglLoopReverse(loop_);
           dglFaceAddLoop(face_, loop_);
         }
@@ -336,7 +338,7 @@ class Reader {
     }
   }
 
-  // One that no face took is gone.
+  // Ends the current loop, which is deleted unless a face has taken it.
   void endLoop() {
     if (loop_ && !loop_->face) dglLoopDelete(loop_);
     loop_ = nullptr;
@@ -353,8 +355,8 @@ class Reader {
     faceState_ = HAS_SURFACE;
   }
 
-  // The loops are in the parameters of the NURB form. The other one becomes the face's own surface again
-  // when they can be brought to it.
+  // Adds what the file leaves out for an exact face. Its loops are in the parameters of the NURB
+  // form. When they can be converted, the other form becomes the face's own surface again.
   void completeFace() {
     dglLoop* loops = face_->loops;
     const auto isOuter = [](const dglLoop* loop) { return loop->type == DGL_LOOP_OUTER; };
@@ -430,7 +432,7 @@ class Reader {
       vertices_.push_back(dotOctreeInsertVertex(shape_->octree, format_, positions_[i].data(),
                                                 normals ? (*normals)[i].data() : nullptr, nullptr,
                                                 nullptr, nullptr));
-      if (!vertices_.back()) input_->refuse();  // it isn't finite
+      if (!vertices_.back()) input_->refuse();  // the position isn't finite
     }
   }
 
@@ -455,7 +457,7 @@ class Reader {
     } else if (token == FAN) {
       dotGroupAddTrifan(octree, group, size, v.data());
     } else {
-      for (size_t i = v.size() / 3 * 3; i > 0; i -= 3) {  // new ones go to the front of the group
+      for (size_t i = v.size() / 3 * 3; i > 0; i -= 3) {  // new triangles are added at the front
         dotVertex** corners = &v[i - 3];
         if (token == POLYGON_ARRAY) std::swap(corners[1], corners[2]);
         dotGroupAddTriangle(octree, group, corners[0], corners[1], corners[2]);
@@ -483,7 +485,7 @@ class Reader {
   int32_t bodyCount_ = 0;
   dvfContainer* container_ = nullptr;
 
-  // Of the stream.
+  // State within the current stream:
   Input* input_ = nullptr;
   FacesById* faces_ = nullptr;
   dappAppearance* appearance_ = nullptr;
@@ -491,7 +493,7 @@ class Reader {
   FaceState faceState_ = NO_FACE;
   dglLoop* loop_ = nullptr;
   std::vector<std::array<float, 3>> positions_;
-  std::vector<dotVertex*> vertices_;  // at the positions, from the first use on
+  std::vector<dotVertex*> vertices_;  // at `positions_`; created when triangles first need them
   uint8_t format_ = DOT_VERTEX_PLAIN;
 };
 

@@ -1,13 +1,13 @@
-// Reads shape files (.ol) of the two oldest versions. Their keywords are told in writers/ol4/tokens.h.
+// Reads shape files (.ol) of the two oldest versions. writers/ol4/tokens.h explains their keywords.
 //
-// Version 4 is one stream of them. Version 5, which isn't written any more, has a directory of
-// compressed streams:
+// Version 4 is a single stream of records. Version 5, which isn't written any more, has a directory
+// of compressed streams:
 //   1 1      0xFF or, big-endian, 0xFE; 'Z'
 //   4        length of a text, then the text: "5.0"
 //   1 8      '`', unused
-//   4 4 4    number of entries, their size in words, where those from the 51st on are
-//            the entries: two unused words, where exact geometry starts and ends, where triangles do
-// Both streams of an entry may name the same face.
+//   4 4 4    number of entries, words of an entry, offset of the 51st and the following entries
+//            each entry: two unused words; start and end of exact geometry, then of triangles
+// Both streams of an entry may refer to the same face by its number.
 #pragma once
 
 #include <vector>
@@ -16,9 +16,9 @@ struct dglMSCurve;
 struct dvfAssembly;
 struct dvfFile;
 
-// The file becomes the node's shape; exact geometry of version 5 only when the recipe wants it.
-// False after a report: then the node has no shape. A node that has one is refused. `edges` gets the
-// curves in the order of the file; they stay the shape's. It may be null.
+// Read a file as the node's shape. Exact geometry of version 5 is read only when the recipe wants
+// it. Return false after a reported error; the node has no shape then. A node that already has a
+// shape is refused. `edges` may be null; it gets the shape's curves in the order of the file.
 bool dol5ShapeReadV4(dvfFile* file, dvfAssembly* node, const char* path,
                      std::vector<dglMSCurve*>* edges);
 bool dol5ShapeReadV5(dvfFile* file, dvfAssembly* node, const char* path,

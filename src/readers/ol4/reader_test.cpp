@@ -35,7 +35,7 @@ std::string compressed(const std::string& text) {
   return bytes.substr(0, size);
 }
 
-// Millimetres, the layer "A", and a plane with the number 7.
+// Returns a part in millimetres with the layer "A" and a plane with the number 7.
 std::string exactPart() {
   return record(MEASURE_UNIT, 2) + record(LAYER, 2, 'A', '\0') + record(FACE, 7) +
          record(PLANE, 0.f, 0.f, 1.f, 1.f, 0.f, 0.f, 10.f, 0.f, 0.f) +

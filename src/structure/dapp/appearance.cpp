@@ -11,9 +11,9 @@
 
 namespace {
 
-// The byte that stands for a value in comparisons and digests.
+// Returns the byte that represents a value in comparisons and digests.
 uint8_t toByte(float value, float scale) {
-  constexpr float kLimit = 1e9f;  // far outside any colour; also keeps out what isn't a number
+  constexpr float kLimit = 1e9f;  // far above any colour; the comparison below also rejects NaN
   const float scaled = scale * value + 0.5f;
   if (!(std::fabs(scaled) < kLimit)) return 0;
   return static_cast<uint8_t>(static_cast<int64_t>(scaled));
@@ -23,7 +23,7 @@ void appendBytes(std::string* key, const void* data, size_t size) {
   key->append(static_cast<const char*>(data), size);
 }
 
-// A null text and an empty one differ.
+// Appends a text to a key, so that null and an empty text give different keys.
 void appendText(std::string* key, const char* text) {
   if (text) {
     key->push_back('t');
@@ -51,7 +51,7 @@ void setColour(float target[3], float red, float green, float blue) {
 const float kWhite[3] = {1, 1, 1};
 const float kBlack[3] = {0, 0, 0};
 
-// Copies everything but the links of the list.
+// Copies all fields except the list link `next` and the `owner`.
 template <class T>
 void copyFields(T* target, const T* source) {
   T* next = target->next;
@@ -61,7 +61,8 @@ void copyFields(T* target, const T* source) {
   target->owner = owner;
 }
 
-// Two records are equal when their keys are: a key holds all that counts.
+// Returns 0 if both records have the same key. A key contains everything that counts in a
+// comparison.
 template <class T>
 int compareByKey(const T* a, const T* b) {
   if (a == b) return 0;

@@ -1,14 +1,13 @@
-// Appearances and what they are made of: materials, textures and image references.
+// Appearances and the records that they point at: materials, textures and image references.
 //
-// Each record may belong to one table (file.h), which keeps equal ones once. Materials, textures
-// and image references that an appearance points at belong to the table, not to the appearance:
-// add them there, and delete your own when the table answers with an equal one.
+// A record may belong to one table (file.h), which keeps only one of several equal records. The
+// materials, textures and image references of an appearance must belong to its table: add them
+// there first, and delete your own record when the table returns an equal one.
 //
-// Comparisons return 0 for equal. Colours count as equal when they give the same bytes.
-// Fill a record before you add it: a table finds its entries by content.
+// Fill a record before you add it, because a table finds its records by content. Comparisons return
+// 0 for equal records. Colours are equal when they round to the same bytes.
 //
-// The appearance that stands for "none, drawn as wireframe" is dotDefaultAppearance
-// (mesh/dot/lod.h).
+// dotDefaultAppearance (mesh/dot/lod.h) stands for "no appearance, drawn as wireframe".
 #pragma once
 
 #include <cstdint>
@@ -17,23 +16,23 @@ struct dappFile;
 
 struct dappMaterial {
   dappMaterial* next;
-  dappFile* owner;  // null outside a table; likewise below
+  dappFile* owner;  // the table that holds the record, or null
   float ambient[3];
   float diffuse[3];
   float specular[3];
   float shininess;
   float emissive[3];
-  float opacity;  // 1 hides what is behind
+  float opacity;  // 1: opaque
 };
 
 struct dappTexture {
   dappTexture* next;
   dappFile* owner;
   char* name;      // of the image file
-  char* fileName;  // of the detail texture
+  char* fileName;  // of the detail texture's file
   float matrix[16];
-  uint32_t minify;   // 1 to 8
-  uint32_t magnify;  // 1 to 5
+  uint32_t minify;   // 1 to 8: index in the writers' list of filters
+  uint32_t magnify;  // 1 to 5, likewise for magnification
   uint8_t clampU;
   uint8_t clampV;
 };
@@ -55,16 +54,16 @@ struct dappAppearance {
   uint32_t setting;
   dappImageRef* imageRef;
   dappTexture* diffuseTexture;
-  uint8_t flag;  // 1 at first
+  uint8_t flag;  // initially 1
   dappTexture* opacityTexture;
   dappTexture* environmentTexture;
   dappTexture* bumpTexture;
-  dappAppearance* forward;  // what replaces it while tables are merged or copied
+  dappAppearance* forward;  // its counterpart in another table, while tables are merged or copied
   uint32_t extra;
-  uint32_t order;  // grows along the table's list
+  uint32_t order;  // increases along the table's list
 };
 
-void dappInit();  // registers the module once
+void dappInit();  // registers the module; further calls do nothing
 
 // ---- Colours
 
@@ -77,7 +76,8 @@ dappMaterial* dappMaterialFromColour(const float colour[3]);
 dappMaterial* dappMaterialClone(const dappMaterial* material);
 void dappMaterialCopyValues(dappMaterial* target, const dappMaterial* source);
 int dappMaterialCompare(const dappMaterial* a, const dappMaterial* b);
-// Both take it from the appearances of its table too.
+// dappMaterialUnlink removes a material from its table and from the appearances there.
+// dappMaterialDelete does the same and frees the material.
 void dappMaterialUnlink(dappMaterial* material);
 void dappMaterialDelete(dappMaterial* material);
 
@@ -105,15 +105,16 @@ void dappImageRefDelete(dappImageRef* imageRef);
 
 dappAppearance* dappAppearanceCreate();
 void dappAppearanceSetName(dappAppearance* appearance, const char* name);
-void dappAppearanceSetDefaultName(dappAppearance* appearance);  // its digest
+void dappAppearanceSetDefaultName(dappAppearance* appearance);  // sets dappAppearanceDigest as name
 
-// A name made of the content, the same in every job: "Dff0000", "DEFAULT". The appearance must have
-// a material; null without one. The caller frees the text.
+// Returns a name made from the content, which is the same in every job, such as "Dff0000" or
+// "DEFAULT". Returns null if the appearance has no material. The caller frees the text.
 char* dappAppearanceDigest(const dappAppearance* appearance);
 
 int dappAppearanceCompare(const dappAppearance* a, const dappAppearance* b);
 void dappAppearanceCopyValues(dappAppearance* target, const dappAppearance* source);
-// A copy that refers to the equal materials and textures of `table`. Not added to it.
+// Returns a copy that refers to the materials, textures and image references of `table` that equal
+// those of the original. The copy itself isn't added to `table`.
 dappAppearance* dappAppearanceCopyToFile(const dappAppearance* appearance, dappFile* table);
 void dappAppearanceUnlink(dappAppearance* appearance);
 void dappAppearanceDelete(dappAppearance* appearance);

@@ -13,7 +13,8 @@ struct Table {
   dappFile* file = dappFileCreate();
   ~Table() { dappFileDelete(file); }
 
-  // What a caller does with an appearance of its own.
+  // Adds an appearance as callers should: creates it, adds it, and deletes it if the table has an
+  // equal one.
   dappAppearance* add(const char* name, float red) {
     const float colour[3] = {red, 0, 0};
     dappAppearance* mine = dappAppearanceCreate();
@@ -77,7 +78,7 @@ TEST(dappFile, NumbersDifferentAppearancesOfOneNameAndSharesEqualOnes) {
 
 TEST(dappFile, ANameWithManyAppearancesLosesNone) {
   Table table;
-  // 1,100 that differ in a number which no material rounds.
+  // 1,100 appearances that differ only in `setting`.
   for (int i = 0; i < 1100; i++) {
     dappAppearance* appearance = dappAppearanceCreate();
     dappAppearanceSetName(appearance, "red");

@@ -35,7 +35,7 @@ T* addOnce(dappFile* table, T* entry) {
   return entry;
 }
 
-// Frees a list without the upkeep of the table that holds it.
+// Frees all entries of a list without updating the table that holds them.
 template <class T, class Free>
 void freeList(dappList<T>* list, Free freeEntry) {
   for (T* entry = list->first; entry;) {
@@ -119,7 +119,8 @@ dappAppearance* dappFileAddAppearance(dappFile* table, dappAppearance* appearanc
   }
   if (appearance->owner == table) return appearance;
 
-  // One that was renamed before is met again under its new name.
+  // An equal appearance may have been renamed when it was added, so the numbered names are compared
+  // too.
   const std::string name = appearance->name;
   std::string candidate = name;
   for (int number = 0;; number++) {

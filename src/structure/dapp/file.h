@@ -1,9 +1,9 @@
-// The appearance table of a structure file: every material, texture, image reference and
+// The appearance table of a structure file. It holds each material, texture, image reference and
 // appearance once, in the order of addition.
 //
 //   dappAppearance* mine = dappAppearanceCreate();
 //   ...
-//   dappAppearance* kept = dappFileKeep(table, mine);
+//   dappAppearance* kept = dappFileKeep(table, mine);  // `mine` may be gone now
 #pragma once
 
 #include <cstdint>
@@ -29,28 +29,31 @@ struct dappFile {
 };
 
 dappFile* dappFileCreate();
-void dappFileDelete(dappFile* table);  // with all entries
+void dappFileDelete(dappFile* table);  // frees the entries too
 
-// With `link`, every appearance and its copy point at one another through `forward`.
+// Returns a copy of the table. With `link`, each appearance and its copy point to each other
+// through `forward`.
 dappFile* dappFileCopy(dappFile* table, bool link);
 
-// The equal entry that the table holds, or else the given one, which now belongs to the table.
-// When the answer isn't your record, delete yours.
+// These functions add an entry to the table, which then owns it, and return it. If the table
+// already holds an equal entry, they return that one instead, and the caller must delete his own.
 dappMaterial* dappFileAddMaterial(dappFile* table, dappMaterial* material);
 dappTexture* dappFileAddTexture(dappFile* table, dappTexture* texture);
 dappImageRef* dappFileAddImageRef(dappFile* table, dappImageRef* imageRef);
 
-// The same. A different appearance of the same name gives the new one the name NAME_0, NAME_1 ...
-// Null for an appearance without a name (reported).
+// Adds an appearance, or returns an equal one that the table already holds; the caller must then
+// delete his own. If a different appearance has the same name, the new one is renamed to NAME_0,
+// NAME_1 and so on. Returns null after an error if the appearance has no name.
 dappAppearance* dappFileAddAppearance(dappFile* table, dappAppearance* appearance);
 
-// The same for an entry that was made for the table: when there is an equal one, yours is deleted.
+// dappFileKeep adds an entry like dappFileAdd..., but deletes the given entry when the table
+// already holds an equal one. Use only the returned entry afterwards.
 dappMaterial* dappFileKeep(dappFile* table, dappMaterial* entry);
 dappTexture* dappFileKeep(dappFile* table, dappTexture* entry);
 dappImageRef* dappFileKeep(dappFile* table, dappImageRef* entry);
 dappAppearance* dappFileKeep(dappFile* table, dappAppearance* entry);
 
-// Without looking for an equal entry.
+// dappFileAppend... adds an entry without looking for an equal one.
 void dappFileAppendMaterial(dappFile* table, dappMaterial* material);
 void dappFileAppendTexture(dappFile* table, dappTexture* texture);
 void dappFileAppendImageRef(dappFile* table, dappImageRef* imageRef);
@@ -58,6 +61,7 @@ void dappFileAppendAppearance(dappFile* table, dappAppearance* appearance);
 
 dappAppearance* dappFileFindAppearance(const dappFile* table, const char* name);
 
-// Of a plain colour, made on first use. The appearance is named "C" and the colour in hex.
+// These functions return the appearance or the material for a plain colour, which is created on
+// first use. The appearance is named "C" and the colour in hex, such as "Cff0000".
 dappAppearance* dappFileGetColourAppearance(dappFile* table, const float colour[3]);
 dappMaterial* dappFileGetColourMaterial(dappFile* table, const float colour[3]);

@@ -1,5 +1,5 @@
-// Inside the library: how a table finds its entries, materials, textures and image references by
-// their content, appearances by name. The lists of the table keep the order.
+// Inside the library: how an appearance table finds its entries: materials, textures and image
+// references by content, appearances by name. The lists in dappFile keep the order.
 #pragma once
 
 #include <algorithm>
@@ -12,7 +12,7 @@
 #include "structure/dapp/appearance.h"
 #include "structure/dapp/file.h"
 
-// Entries with equal keys, in the order of addition.
+// Index of the table's entries by key. Entries with equal keys stay in the order of addition.
 template <class T>
 class dappEntries {
  public:
@@ -24,7 +24,8 @@ class dappEntries {
 
   void add(const std::string& key, T* entry) { entries_[key].push_back(entry); }
 
-  // Whoever changed an entry behind the table's back left it under an old key.
+  // An entry that was changed without dappChange still stands under its old key, so this function
+  // then searches all keys.
   void remove(const std::string& key, T* entry) {
     auto found = entries_.find(key);
     if (found != entries_.end() && removeFrom(found, entry)) return;
@@ -86,7 +87,8 @@ inline dappEntries<dappAppearance>& dappEntriesOf(dappFile* table, const dappApp
   return table->index->appearances;
 }
 
-// The rule of appearance.h: what an appearance of the table points at is there too.
+// Returns whether everything that an appearance points at belongs to `table`, as appearance.h
+// demands.
 inline bool dappPartsBelongTo(const dappFile* table, const dappAppearance* appearance) {
   const auto belongs = [=](const auto* part) { return !part || part->owner == table; };
   return belongs(appearance->material) && belongs(appearance->imageRef) &&
@@ -94,7 +96,7 @@ inline bool dappPartsBelongTo(const dappFile* table, const dappAppearance* appea
          belongs(appearance->environmentTexture) && belongs(appearance->bumpTexture);
 }
 
-// For an entry that belongs to no table yet.
+// Appends an entry that belongs to no table yet.
 template <class T>
 void dappAppend(dappFile* table, T* entry) {
   assert(!entry->owner);
@@ -110,7 +112,7 @@ void dappAppend(dappFile* table, T* entry) {
   dappEntriesOf(table, entry).add(dappKey(entry), entry);
 }
 
-// Nothing for an entry that belongs to no table.
+// Removes an entry from its table. Does nothing if it belongs to none.
 template <class T>
 void dappRemove(T* entry) {
   dappFile* table = entry->owner;
@@ -128,7 +130,8 @@ void dappRemove(T* entry) {
   entry->owner = nullptr;
 }
 
-// For a change of an entry that may be in a table: keeps it findable.
+// Calls `change`, which changes the entry, and updates the index of the entry's table if it is in
+// one.
 template <class T, class Change>
 void dappChange(T* entry, Change change) {
   if (entry->owner) dappEntriesOf(entry->owner, entry).remove(dappKey(entry), entry);
@@ -136,8 +139,8 @@ void dappChange(T* entry, Change change) {
   if (entry->owner) dappEntriesOf(entry->owner, entry).add(dappKey(entry), entry);
 }
 
-// "ff8000"
+// Returns a colour as six hex digits, such as "ff8000".
 std::string dappColourHex(const float colour[3]);
 
-// Whether they differ at most in their names.
+// Returns whether two appearances are equal apart from their names.
 bool dappHaveSameContent(const dappAppearance* a, const dappAppearance* b);

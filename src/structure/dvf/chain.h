@@ -1,7 +1,7 @@
-// Inside the library: lists whose records know both neighbours. A record joins at either end and
-// leaves from anywhere in constant time, however long the list is. Short lists: list.h.
+// Inside the library: doubly linked lists. A record is added at either end and removed from
+// anywhere in constant time. For short lists there is list.h.
 //
-// Always: the first record's `previous` is the last one, the last one's `next` is null.
+// Always: `previous` of the first record is the last record, `next` of the last record is null.
 #pragma once
 
 #include <cassert>
@@ -35,8 +35,8 @@ void dvfChainRemove(T** first, T* record) {
   record->next = record->previous = nullptr;
 }
 
-// The same for records that name their `owner`, which is null while they are in no list. The list lies
-// in the owner itself or in its `details`.
+// dvfChainJoin and dvfChainLeave append and remove records that have an `owner`, which is null
+// while they are in no list. The list is a member of the owner or of its `details`.
 template <class T, class Owner>
 void dvfChainJoin(Owner* owner, T** first, T* record) {
   assert(!record->owner);
@@ -65,8 +65,8 @@ void dvfChainReverse(T** first) {
   *first = reversed;
 }
 
-// Frees a chain that is in no list any more, with all that is below it, however deep that is.
-// `release` frees one record and answers the first of its children.
+// Frees a chain that is in no list any more, with everything below its records. It doesn't use
+// recursion, so any depth is possible. `release` frees one record and returns its first child.
 template <class T, class Release>
 void dvfChainFree(T* first, Release release) {
   while (first) {

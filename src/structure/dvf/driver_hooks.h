@@ -1,6 +1,7 @@
-// What the structure model and the writers ask of the conversion driver, which stands above them
-// and fills this table when it starts. Until then each entry answers as for a single job that was
-// started by hand. Messages and ticks: dpgDriver (foundation/dpg/driver_hooks.h).
+// Functions of the conversion driver that the structure model and the writers call. The driver is
+// an upper module and fills this table when it starts. Until then each entry answers as for a
+// single job that was started by hand. Messages and ticks go through dpgDriver
+// (foundation/dpg/driver_hooks.h).
 #pragma once
 
 #include <cstdint>
@@ -15,10 +16,11 @@ enum dvfRunMode : int32_t {
   DVF_RUN_INTERACTIVE = 1,
   DVF_RUN_CHILD = 2,
   DVF_RUN_WORKER = 3,
-  DVF_RUN_RESTARTING = 4,  // a worker that finishes and ends
+  DVF_RUN_RESTARTING = 4,  // a worker that ends after the current job
 };
 
-constexpr int32_t DVF_LEVELS_VIEW_SINGLE = 3;  // `singleLevelModeGet`: one level, to look at
+// Value of `singleLevelModeGet`: converts a single level of the assembly, for viewing only.
+constexpr int32_t DVF_LEVELS_VIEW_SINGLE = 3;
 
 enum dvfOrientation : int32_t {
   DVF_ORIENTATION_STANDARD = 0,
@@ -26,7 +28,7 @@ enum dvfOrientation : int32_t {
   DVF_ORIENTATION_COLLABORATION = 2,
 };
 
-// The driver's flags word: what it lets a job write and wants to hear of.
+// The driver's flags: which outputs a job may write, and which events the driver wants to be told.
 enum dvfDriverFlag : uint32_t {
   DVF_DRIVER_STRUCTURE = 0x1,
   DVF_DRIVER_SHAPES = 0x2,
@@ -40,11 +42,12 @@ enum dvfDriverFlag : uint32_t {
 
 enum dvfServerType : int32_t { DVF_SERVER_NONE = 0, DVF_SERVER_HELPER = 1, DVF_SERVER_HQN = 2 };
 
-enum dvfStageKind : int32_t { DVF_STAGE_SHORT = 1, DVF_STAGE_LONG = 2 };  // time-out of the stage
+enum dvfStageKind : int32_t { DVF_STAGE_SHORT = 1, DVF_STAGE_LONG = 2 };  // selects the time-out
 
-// A library that writes another format. It writes into the output folder at once.
+// Functions of a loaded library that writes another format. They write directly into the output
+// folder.
 struct dvfExternalWriter {
-  int (*structure)(dvfFile* file);  // null without a library
+  int (*structure)(dvfFile* file);  // null if no library is loaded
   int (*shape)(dvfFile* file, dvfAssembly* node);
 };
 
@@ -56,7 +59,7 @@ struct dvfDriverHooks {
   int32_t (*serverTypeGet)();             // dvconServerTypeGet
   void (*timeoutsSet)(drcpFile* recipe);  // dvconTimeoutsSet
 
-  // The request at work
+  // The current request
   int32_t (*jobNumberGet)();         // dvconJobNumberGet
   int32_t (*levelGet)();             // dvconLevelGet
   int32_t (*singleLevelDepthGet)();  // dvconSingleLevelDepthGet
@@ -71,25 +74,27 @@ struct dvfDriverHooks {
   void (*progressComplete)();                            // dvconProgressComplete
   void (*outputFileSet)(const char* name);               // dvconOutputFileSet
 
-  // Package synchronisation: a "pkgsync" file lies in the output location
+  // Package synchronisation, which is on when the output location contains a file named "pkgsync"
   void (*packageSyncReset)();    // dvconPackageSyncReset
-  void (*packageSyncFlagSet)();  // the file is there
+  void (*packageSyncFlagSet)();  // call it when the file exists
   bool (*packageSyncFlagGet)();
   const char* (*packageSyncDirGet)();  // dvconPackageSyncDirGet; null when there is none
 
-  // dvconTextureInfoRead: false, and the job fails, when it can't be read (reported).
+  // dvconTextureInfoRead: returns false after it has reported that the information can't be read.
+  // The job then fails.
   bool (*textureInfoRead)(const char* model, dvfTextureInput* input);
 
-  // Null while the driver can't do these. The structure model then fails with a message.
   // Fetches a source from a data-management workspace (":hdws:"). `source`, `workspace` and
-  // `directory` are replaced by new texts; below 1 the job fails.
+  // `directory` are replaced by new texts. The job fails if the result is below 1. The entry is
+  // null if the driver can't do this; such jobs then fail with a message.
   int (*dataManagementOpen)(drcpFile* recipe, char** source, char** workspace, const char* part,
                             const char* form, char** directory, int32_t* workspaceState);
-  // Gathers the files of a source folder for a package export.
+  // Collects the files of a source folder for a package export. May be null.
   void (*packageExportAdd)(const char* outputPath, const char* sourceDirectory);
 
-  // dvconExternalWriterLoad: false when there is none for the format (reported).
+  // dvconExternalWriterLoad: returns false after it has reported that there is no library for the
+  // format.
   bool (*externalWriterLoad)(dvfFile* file, const char* format, dvfExternalWriter* writer);
-  const char* (*externalExtensionGet)();  // of its files, with the '.'
+  const char* (*externalExtensionGet)();  // extension of the library's files, with the '.'
 };
 extern dvfDriverHooks dvfDriver;

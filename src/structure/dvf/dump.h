@@ -1,4 +1,4 @@
-// Text of features, datums and annotations on the console and in the log, in the form of
+// Prints features, datums and annotations to the console and the log, in the same form as
 // geometry/dgl/dump.h.
 #pragma once
 
@@ -10,7 +10,8 @@ struct dvfFeature;
 struct dvfMarkup;
 struct dvfPoint;
 
-void dglFeatureDump(const dvfFeature* feature, int32_t indent);  // with all below it
+// Prints a feature and everything below it.
+void dglFeatureDump(const dvfFeature* feature, int32_t indent);
 void dglDatumAxisDump(const dvfDatumAxis* axis, int32_t indent);
 void dglDatumCsysDump(const dvfDatumCsys* csys, int32_t indent);
 void dglDatumPointDump(const dvfPoint* point, int32_t indent);

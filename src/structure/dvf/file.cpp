@@ -16,7 +16,7 @@
 
 void dvfFileDelete(dvfFile* file) {
   if (!file) return;
-  file->leveling.reset();  // with what failed and wasn't waited for
+  file->leveling.reset();  // drops unfinished work, and errors that nobody waited for
   file->writing.reset();
   if (file->copyFiles) dpgHashFree(file->copyFiles);
   dvfFileClearNameLists(file);

@@ -1,13 +1,13 @@
-// The structure file that one job builds: the product structure and the tables it refers to. What
-// the recipe says about names, units and outputs stands in settings.h.
+// The structure file that one job builds: the product structure and the tables it refers to. The
+// recipe's settings for names, units and outputs are in settings.h.
 //
-//   dvfFile* file = dvfFileInit(recipe, source, ...);  // null: reported
+//   dvfFile* file = dvfFileInit(recipe, source, ...);  // null after an error
 //   ... fill file->rootDefinition ...
 //   int status = dvfFileGenerateOutput(file);          // output.h
 //   dvfFileDelete(file);                               // before dpgPurge
 //
-// Elsewhere: file_attributes.h, coordinates.h (units and axes), tolerance.h, source.h (model
-// files), naming.h, output_selection.h.
+// See also file_attributes.h, coordinates.h (units and axes), tolerance.h, source.h (model files),
+// naming.h and output_selection.h.
 #pragma once
 
 #include <memory>
@@ -29,10 +29,10 @@ struct dvfTextureInfo;
 struct dvfViewState;
 class dpgPipeline;
 
-// Pointers are owned unless said.
+// The file owns everything that its pointers refer to, unless a comment says otherwise.
 struct dvfFile : dvfFileSettings {
   dvfFile() = default;
-  dvfFile(const dvfFile&) = delete;  // the settings alone can be copied
+  dvfFile(const dvfFile&) = delete;  // only the settings can be copied
 
   drcpFile* recipe;
   dvfSource* rootSource;  // the job's model; one of `sources`
@@ -40,13 +40,14 @@ struct dvfFile : dvfFileSettings {
   dvfSource* lastSource;
   dvfSourceIndex* sourceIndex;
 
-  dpgAttrList attributeLists[DVF_ATTRIBUTES_COUNT];  // by dvfAttributeList
+  dpgAttrList attributeLists[DVF_ATTRIBUTES_COUNT];  // index: dvfAttributeList
   dvfGeometryContext context;
 
-  std::vector<const char*> hiddenNames;  // of layers; shared strings
+  std::vector<const char*> hiddenNames;  // names of layers; shared strings
 
-  // The tree (assembly.h). `top` is an instance of `rootDefinition`, a child of `rootLibrary`.
-  // After dvfFileInitSimple it is the definition itself, and there is no library.
+  // The product structure (assembly.h). `top` is an instance of `rootDefinition`, which is a child
+  // of `rootLibrary`. After dvfFileInitSimple, `top` is the definition itself and there is no
+  // library.
   dvfAssembly* libraries;
   dvfAssembly* lastLibrary;
   dvfAssembly* rootLibrary;  // one of the libraries
@@ -59,44 +60,45 @@ struct dvfFile : dvfFileSettings {
 
   int32_t attributeCount;
   const dpgAttrKey** attributeKeys;
-  uint32_t* attributeFlags;  // bit k: values go to list k
+  uint32_t* attributeFlags;  // bit k: values of the attribute go to attributeLists[k]
   int32_t* attributeIcons;
-  int32_t* levelIcons;  // by depth, set by dvfFileAttrListPath
+  int32_t* levelIcons;  // index: depth; set by dvfFileAttrListPath
 
-  // Shapes in other threads (output.h): at their levels of detail, and at their files.
+  // Other threads work on shapes (output.h): they make levels of detail or write files.
   std::shared_ptr<dpgPipeline> leveling;
   std::shared_ptr<dpgPipeline> writing;
 
-  std::shared_ptr<dvfTextureInfo> textureInfo;  // texture_info.h; null when nobody has any
+  std::shared_ptr<dvfTextureInfo> textureInfo;  // texture_info.h; null if the model has none
 
-  dpgHash* copyFiles;  // files that travel with the output
+  dpgHash* copyFiles;  // names of files that are copied beside the output
   dpgHash* nameLists;  // dvfStringArray by name
 };
 
-// Starts the library once and what it stands on.
+// Initialises this library and those that it uses. Further calls do nothing.
 void dvfInit();
 
-// A structure file for a job; null on failure (reported). All texts may be null, but the source and
-// the output name not both.
+// Creates the structure file for a job. Returns null after an error. All texts may be null, but at
+// least one of the source and the output name must be given.
 dvfFile* dvfFileInit(const char* userRecipe, const char* sourceName, const char* workspace,
                      const char* part, const char* form, const char* outputName,
                      const char* outputLocation);
 
-// On a recipe that stays the caller's, with fixed settings.
+// Like dvfFileInit, but with fixed settings, and the caller keeps the ownership of `recipe`.
 dvfFile* dvfFileInitSimple(drcpFile* recipe, const char* sourceName, const char* workspace,
                            const char* part, const char* form, const char* outputName,
                            const char* outputLocation);
 
 void dvfFileDelete(dvfFile* file);
 
-// Makes `node`, which leaves its place, the first library.
+// Moves `node` from its present place to the start of the file's libraries.
 void dvfFileLibraryPush(dvfFile* file, dvfAssembly* node);
 
-// Names of layers that aren't shown. `remove` takes a name out again.
+// dvfFileSetSkipName adds a name to the layers that aren't shown, or removes it if `remove` is
+// true.
 void dvfFileSetSkipName(dvfFile* file, const char* name, bool remove);
 bool dvfFileNameNotSkipped(const dvfFile* file, const char* name);
 
-// Copies of the texts.
+// These functions copy the text.
 void dvfFileSetCopyrightNotice(dvfFile* file, const char* fileName);
 void dvfFileSetOutputName(dvfFile* file, const char* name);
 void dvfFileSetAlternateName(dvfFile* file, const char* name);

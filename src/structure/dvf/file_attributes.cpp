@@ -20,7 +20,7 @@ void grow(T** array, int32_t count) {
   *array = static_cast<T*>(dpgRealloc(*array, (count + kBlock) * sizeof **array));
 }
 
-// Calls `change` for every list that the attribute's values go to.
+// Calls `change` for every list that the attribute's flags select.
 template <class Change>
 void forEachList(dvfFile* file, int32_t index, Change change) {
   assert(index >= 0 && index < file->attributeCount);

@@ -17,7 +17,7 @@ dvfFile* dvfFileCopy(dvfFile* file) {
   static_cast<dvfFileSettings&>(*copy) = *file;
   copy->recipe = recipe;
   copy->hiddenNames = file->hiddenNames;
-  // Attributes keep their indices.
+  // The attributes are registered in the same order, so they keep their indices.
   for (int32_t i = 0; i < file->attributeCount; i++) {
     dvfFileRegisterAttribute(copy, file->attributeKeys[i]->name);
   }

@@ -1,4 +1,5 @@
-// Opening the structure file of a job.
+// Opens the structure file of a job: reads its recipe, finds the source model and chooses the
+// outputs.
 #include <cassert>
 #include <cctype>
 #include <climits>
@@ -45,7 +46,7 @@ enum : int32_t {
   BAD_FILE_NAME_FIX = 11097,
 };
 
-// Of "outputKStel": older viewers can't read double-precision shapes.
+// Lowest value of "outputKStel", the viewer's version, that allows shapes in double precision.
 constexpr int kFirstDoublePrecision = 1001;
 
 constexpr uint32_t kSimpleOutputs =
@@ -72,7 +73,7 @@ const char* const kDatumLayers[] = {
     "ksDatumNote",
 };
 
-// What a job asks for, as far as it is known.
+// The request of a job. Its fields are completed while the job is opened.
 struct Request {
   std::string source;
   std::string workspace;
@@ -80,7 +81,7 @@ struct Request {
   std::string form;
   std::string outputName;
   std::string outputLocation;
-  std::string sourceDirectory;  // where the data management put the source
+  std::string sourceDirectory;  // folder to which the data management copied the source
   int32_t workspaceState = 0;
 };
 
@@ -107,7 +108,7 @@ const char* getText(const drcpFile* recipe, const drcpKey& key) {
   return drcpFileGetString(recipe->adapter, key, "");
 }
 
-// All decimal numbers of a text, whatever stands between them.
+// Returns all decimal numbers in a text, whatever separates them.
 std::vector<int32_t> readNumbers(const char* text) {
   std::vector<int32_t> numbers;
   while (*text) {
@@ -167,7 +168,7 @@ bool fetchFromWorkspace(drcpFile* recipe, Request* request) {
   return status >= 1;
 }
 
-// Finds the source model and merges the recipe that lies beside it.
+// Finds the source model and merges the recipe overlay in its folder.
 bool findSource(drcpFile* recipe, Request* request) {
   if (request->source.empty() && request->outputName.empty()) {
     dpgError(NOTHING_TO_OPEN, 1, "dvfFileInit given no source or output file name\n");
@@ -195,7 +196,9 @@ bool findSource(drcpFile* recipe, Request* request) {
   return true;
 }
 
-// "fileNameFix": pairs "from=to" of characters. One that would make a separator is no good.
+// Reads the setting "fileNameFix", pairs "from=to" of characters that are replaced in file names,
+// and returns them as "fromto...". Returns "" after an error if a pair is invalid. Characters that
+// separate folders ("/", "\", ":") can't be a replacement.
 std::string readFileNameFix(const drcpFile* recipe) {
   const std::string text = getText(recipe, "fileNameFix");
   if (text.empty()) return "";
@@ -226,7 +229,7 @@ std::string readFileNameFix(const drcpFile* recipe) {
   return pairs;
 }
 
-// "3,7-9" gives the pairs (3, 3) and (7, 9).
+// Reads the recipe's numbers to skip. "3,7-9" gives the ranges (3, 3) and (7, 9).
 void readSkipList(dvfFile* file) {
   const char* text = drcpFileGetString(file->recipe->adapter, "!skip", nullptr);
   file->skipList.inverted = text;
@@ -281,7 +284,7 @@ void readPrecision(dvfFile* file) {
              "enable it.\n");
 }
 
-// The extension of what the job answers with; "" for nothing.
+// Returns the extension of the job's main output file, or "" if it has none.
 std::string mainExtension(const dvfFile* file) {
   const dvfWriterTable& w = dvfWriters;
   if (file->finishStepCount > 0) {
@@ -326,7 +329,8 @@ void report(const dvfFile* file) {
   }
 }
 
-// What the driver knows of the model, which may direct the output to its folder.
+// Reads the driver's texture information for the model. If that says so, the output goes to the
+// model's folder.
 bool readTextures(Request* request, dvfTextureInput* input) {
   if (request->source.empty()) return true;
   if (!dvfDriver.textureInfoRead(request->source.c_str(), input)) return false;
@@ -334,7 +338,7 @@ bool readTextures(Request* request, dvfTextureInput* input) {
     const size_t slash = request->source.rfind('/');
     request->outputLocation =
         slash == std::string::npos ? "." : request->source.substr(0, slash + 1);
-    request->outputName.clear();  // that of the model
+    request->outputName.clear();  // the output is then named after the model
   }
   return true;
 }
@@ -350,11 +354,11 @@ void setPackageExport(dvfFile* file, const std::string& sourceDirectory) {
   file->sourceOutputPath = path.get();
 }
 
-// The record with its tree and its names; the recipe belongs to it from now on.
+// Creates the structure file with its tree and names. The file then owns the recipe.
 dvfFile* createFile(drcpFile* recipe, const Request& request, int32_t rootKind) {
   auto* file = new dvfFile();
   file->recipe = recipe;
-  dvfNameCacheGet(file);  // before there are copies, which share it
+  dvfNameCacheGet(file);  // created now, since copies of the file share it
   if (rootKind == DVF_SOURCE_MODEL) dvfFileJoinOutputs(file);
   file->recipeScale = file->modelUnit = file->extraScale = file->scale = 1;
   file->workspaceState = request.workspaceState;
@@ -410,7 +414,7 @@ dvfFile* dvfFileInit(const char* userRecipe, const char* sourceName, const char*
   if (!form) request.form = getText(recipe.get(), "formName");
 
   dvfFile* file = createFile(recipe.release(), request, DVF_SOURCE_MODEL);
-  if (dpgErrors.jobFailed) {  // it has no output folder
+  if (dpgErrors.jobFailed) {  // the job has no usable output folder
     dvfFileDelete(file);
     return nullptr;
   }

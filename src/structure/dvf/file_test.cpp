@@ -19,7 +19,7 @@
 
 namespace {
 
-// Puts a function of its own into every place of the table of writers.
+// Fills every entry of the table of writers with a different function.
 template <int number>
 int shapeWriter(dvfFile*, dvfAssembly*) {
   return number;
@@ -129,7 +129,7 @@ TEST(dvfFile, WhatCannotBeOpenedIsReported) {
   EXPECT_FALSE(dvfFileInit(nullptr, "a.asm", ":hdws:x", nullptr, nullptr, nullptr, nullptr));
   EXPECT_EQ(dpgErrorGetLastCode(), 11990);
 
-  // The output folder is a file.
+  // The output folder can't be created, because a file has its name.
   job.write("file", "");
   job.write("a.asm", "");
   EXPECT_FALSE(dvfFileInit(nullptr, (job.folder + "/a.asm").c_str(), nullptr, nullptr, nullptr,
@@ -243,7 +243,7 @@ TEST(dvfFile, PlacementsMoveConvertedPointsWhereTheyBelong) {
     apply(file->top->transform, stored, result);
     for (int i = 0; i < 3; i++) EXPECT_NEAR(result[i], moved[i], 1e-12);
 
-    // What a view shows doesn't depend on how points are stored, but for their scale.
+    // A view shows the same, apart from the scale, however points are stored.
     double seen[3], matrix[16];
     apply(view, point, seen);
     std::copy(view, view + 16, matrix);
@@ -275,10 +275,10 @@ TEST(dvfFile, AnEdgeAngleOfAWholeTurnIsNoLimit) {
 TEST(dvfFile, TheToleranceIsAbsoluteOrAShareOfTheModel) {
   const struct {
     const char* settings;
-    double tolerance;  // of a model of 2 m, in its unit of a millimetre
+    double tolerance;  // for a model of 2 m, in its unit of a millimetre
     double chordHeight;
   } cases[] = {
-      {"", 1, 1},  // 0.05 %
+      {"", 1, 1},  // 0.05 % of the model's size
       {"chordHeight=0.5", 1, 0.5},
       {"dglTolPerc=0.1", 2, 2},
       {"dglTolMin=2\ndglTolMax=4", 3, 3},

@@ -27,7 +27,7 @@ void dvfSetMaxChordHeight(dglSettings* limits, double value) {
 }
 
 void dvfSetMaxEdgeAngle(dglSettings* limits, double radians) {
-  // Beyond half a turn, the cosine would stand for a smaller angle.
+  // Above 180 degrees, the cosine would stand for a smaller angle.
   limits->maxEdgeAngle = radians > 0 ? std::min(radians, std::numbers::pi) : kDefaultEdgeAngle;
   limits->maxEdgeAngleCos = std::cos(limits->maxEdgeAngle);
   dpgMonitor(dvfModule, DVF_MONITOR_LIMITS, "MaxEdgeAngle set to %g\n", limits->maxEdgeAngle);

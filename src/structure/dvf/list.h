@@ -16,7 +16,7 @@ void dvfListAppend(T** head, T* record) {
   *head = record;
 }
 
-// False when the list doesn't hold the record.
+// Returns false if the list doesn't contain the record.
 template <class T>
 bool dvfListRemove(T** head, T* record) {
   while (*head && *head != record) head = &(*head)->next;
@@ -26,7 +26,8 @@ bool dvfListRemove(T** head, T* record) {
   return true;
 }
 
-// Takes a record out of its owner's list. One that is in no list has no owner.
+// Removes a record from its owner's list and clears `owner`. Does nothing if the record has no
+// owner.
 template <class T, class Owner>
 void dvfListLeave(T* record, T* Owner::*list) {
   if (record->owner) {

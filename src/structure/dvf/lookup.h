@@ -1,8 +1,8 @@
-// Inside the library: finding one record among many.
+// Inside the library: finds one record among many.
 //
-// A short list is walked. The first search that passes kWalkedRecords makes a table of the list, and
-// whoever changes the list afterwards keeps the table right or drops it. So what has little stays
-// small.
+// Short lists are searched record by record. The first search that passes kWalkedRecords records
+// builds an index of the list. Code that changes the list afterwards must update the index or drop
+// it. So short lists need no extra memory.
 #pragma once
 
 #include <cassert>
@@ -11,10 +11,10 @@
 
 constexpr int kWalkedRecords = 16;
 
-// The key of a record is a hash of what it is looked for by.
+// Index of a list. The key is a hash of the value by which records are looked up.
 template <class T>
 struct dvfLookup {
-  std::unordered_map<size_t, T*> records;  // null for a key that several have
+  std::unordered_map<size_t, T*> records;  // null for a key that several records have
 };
 
 template <class T>
@@ -30,7 +30,7 @@ void dvfLookupEnter(dvfLookup<T>* table, size_t key, T* record) {
   if (!isNew) entry->second = nullptr;
 }
 
-// Before the record leaves the list or gets another key.
+// Removes a record from the index. Call it before the record leaves the list or gets another key.
 template <class T>
 void dvfLookupForget(dvfLookup<T>** table, size_t key, const T* record) {
   if (!*table) return;
@@ -38,12 +38,13 @@ void dvfLookupForget(dvfLookup<T>** table, size_t key, const T* record) {
   if (entry != (*table)->records.end() && entry->second == record) {
     (*table)->records.erase(entry);
   } else {
-    dvfLookupDrop(table);  // the key isn't the record's alone, or has changed unnoticed
+    dvfLookupDrop(table);  // another record has this key, or the key was changed without notice
   }
 }
 
-// The first record that `matches`, or null. `walk` hands its argument one record after the other
-// until that answers true; `keyOf` gives the key of a record, which is `key` for all that match.
+// Returns the first record for which `matches` returns true, or null. `walk` passes the records one
+// by one to its argument until that returns true. `keyOf` returns the key of a record; every record
+// that matches has the key `key`.
 template <class T, class Walk, class KeyOf, class Matches>
 T* dvfLookupFind(dvfLookup<T>** table, size_t key, Walk walk, KeyOf keyOf, Matches matches) {
   T* found = nullptr;

@@ -1,4 +1,4 @@
-// What the sources of the structure library share.
+// Shared by the sources of the structure library: its monitor module, and access to the recipe.
 #pragma once
 
 #include <cstdint>
@@ -7,33 +7,34 @@
 
 struct drcpFile;
 
-// Monitor module; 0, which never prints, until dvfInit.
+// Number of this module for dpgMonitor. Before dvfInit it is 0, which never prints.
 extern int32_t dvfModule;
 
 enum dvfMonitorFlag : uint32_t {
   DVF_MONITOR_OPEN = 0x1,
   DVF_MONITOR_SETUP = 0x2,    // outputs, model files and names
-  DVF_MONITOR_ORDER = 0x10,   // of libraries, and merging
-  DVF_MONITOR_CHECKS = 0x20,  // in more detail
+  DVF_MONITOR_ORDER = 0x10,   // order of the libraries, and merging
+  DVF_MONITOR_CHECKS = 0x20,  // order and merging in more detail
   DVF_MONITOR_PLACED = 0x40,
   DVF_MONITOR_LIMITS = 0x80,
   DVF_MONITOR_OUTPUT = 0x100,
   DVF_MONITOR_SHAPE_FILES = 0x200,
   DVF_MONITOR_SHAPE_SECTIONS = 0x10000,
   DVF_MONITOR_SHAPE_RECORDS = 0x20000,
-  DVF_MONITOR_MARKUP_TEXTS = 0x40000,  // for old viewers
+  DVF_MONITOR_MARKUP_TEXTS = 0x40000,  // texts of markups for old viewers
   DVF_MONITOR_FILE_NAME = 0x80000,
   DVF_MONITOR_LODS = 0x100000,
   DVF_MONITOR_MASS = 0x200000,
 };
 
-// How monitor lines show a record.
+// Returns the number by which monitor messages identify a record.
 inline uint32_t dvfTag(const void* record) {
   return static_cast<uint32_t>(reinterpret_cast<uintptr_t>(record));
 }
 
-// A number or switch of the recipe's "adapter" section.
+// Returns a number or switch from the "adapter" section of the recipe.
 int dvfGetSwitch(const drcpFile* recipe, const drcpKey& key, int byDefault = 0);
 
-// Reports that `what`, things in the plural, aren't supported yet. Always false.
+// Reports that something isn't supported yet and returns false. `what` is in the plural, such as
+// "Models of workspaces".
 bool dvfNotBuilt(const char* what);

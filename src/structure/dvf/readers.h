@@ -1,5 +1,5 @@
-// The reader of shape files, which lies above the structure model. readers/load fills this table when
-// the plug-in starts; until then what needs a shape that was written before fails with a message.
+// The table with the reader of shape files, which is an upper module: readers/load fills it when
+// the plug-in starts. Until then everything that has to read back a shape fails with a message.
 #pragma once
 
 #include <cstdint>
@@ -8,7 +8,8 @@ struct dvfAssembly;
 struct dvfFile;
 
 struct dvfReaderTable {
-  // dvfAssemblyLoadShape (readers/load/load.h): the node's shape out of the file that it names.
+  // dvfAssemblyLoadShape (readers/load/load.h): reads the node's shape from the file that the node
+  // names. Returns 1 on success.
   int (*loadShape)(dvfFile* file, dvfAssembly* node, uint32_t options);
 };
 

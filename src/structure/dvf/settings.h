@@ -1,10 +1,10 @@
-// What a structure file was told by its recipe, its job and the driver.
+// The settings of a structure file, which come from its recipe, its job and the driver.
 //
-// The record copies itself: a further structure file of the same job takes all of it with
+// The record can be copied. Another structure file of the same job takes over all settings with
 //
 //   static_cast<dvfFileSettings&>(*other) = *file;
 //
-// and shares nothing with the first one but the names in use: neither overwrites files of the other.
+// Afterwards both files share only the names in use, so neither overwrites files of the other.
 #pragma once
 
 #include <cstdint>
@@ -22,7 +22,7 @@ struct dvfFile;
 struct dvfNameCache;
 class dvfOutputFiles;
 
-// The recipe's switches: "outputAnnotFloat" = 1 sets DVF_OUTPUT_ANNOT_FLOAT.
+// Switches of the recipe: "outputAnnotFloat" = 1 sets DVF_OUTPUT_ANNOT_FLOAT.
 enum dvfOutputFlag : uint32_t {
   DVF_OUTPUT_SOURCE = 0x1,
   DVF_OUTPUT_AUTHOR_STATE = 0x2,
@@ -59,32 +59,32 @@ enum dvfOutputFlag : uint32_t {
 };
 
 enum dvfOptionFlag : uint32_t {
-  DVF_OPTION_BORROWED_RECIPE = 0x1,  // also: raw geometry, no optimisation of shapes
+  DVF_OPTION_BORROWED_RECIPE = 0x1,  // the caller owns the recipe; also: shapes aren't optimised
   DVF_OPTION_DOUBLE_PRECISION = 0x100,
   DVF_OPTION_HOST_EDGES = 0x200,
-  DVF_OPTION_PACKAGE = 0x400,    // output through a temporary folder in `packageDirectory`
-  DVF_OPTION_NO_SHAPES = 0x800,  // dvfFileGenerateOutput leaves the shapes alone
+  DVF_OPTION_PACKAGE = 0x400,    // output goes through a temporary folder in `packageDirectory`
+  DVF_OPTION_NO_SHAPES = 0x800,  // dvfFileGenerateOutput doesn't write shapes
 
-  // For shapes that are read from their files.
-  DVF_OPTION_KEEP_STRIPS = 0x1000,   // the vertices of strips, beside their triangles
+  // Options for shapes that are read from their files
+  DVF_OPTION_KEEP_STRIPS = 0x1000,   // keeps strips beside their triangles
   DVF_OPTION_FACE_IDS = 0x8000,      // fills dvfAssemblyDetails::faceIds
   DVF_OPTION_NODE_LAYERS = 0x10000,  // hidden layers go to dvfAssemblyDetails::hiddenLayers
   DVF_OPTION_IGNORE_TEXTURES = 0x20000,
 };
 
 enum dvfStateFlag : uint32_t {
-  DVF_STATE_KEEP_DATUMS = 0x1,  // in shapes that are read, whatever the recipe wants
+  DVF_STATE_KEEP_DATUMS = 0x1,  // keeps datums of shapes that are read, whatever the recipe wants
   DVF_STATE_SIZE_SET = 0x4,
   DVF_STATE_PACKAGE_EXPORT = 0x8,
 };
 
 enum dvfUnitFlag : uint32_t {
-  DVF_UNIT_FOLLOWS_MODEL = 0x1,  // the recipe forces none
+  DVF_UNIT_FOLLOWS_MODEL = 0x1,  // the recipe sets no unit
   DVF_UNIT_SCALED = 0x2,         // `scale` isn't 1
 };
 
 enum dvfToleranceFlag : uint32_t {
-  DVF_TOLERANCE_RELATIVE = 0x1,  // to the size of the model
+  DVF_TOLERANCE_RELATIVE = 0x1,  // relative to the size of the model
   DVF_TOLERANCE_MIN = 0x2,
   DVF_TOLERANCE_MAX = 0x4,
   DVF_TOLERANCE_CHORD_HEIGHT = 0x10,
@@ -97,12 +97,12 @@ constexpr int32_t kNameKinds = 11;
 constexpr int32_t kShapeWriters = 5;
 constexpr int32_t kFinishSteps = 4;
 
-// 1: keeps the shape, 0: done, -1: failed.
+// Writes the shape of a node. Returns 0 on success, 1 if the shape must be kept, -1 on failure.
 using dvfShapeWriter = int (*)(dvfFile* file, dvfAssembly* node);
-// 1: success, 0: partial result, -1: failed.
+// Writes the structure file. Returns 1 on success, 0 for a partial result, -1 on failure.
 using dvfFinishStep = int (*)(dvfFile* file);
 
-// An owned text, or null. Reads like a pointer to its characters.
+// An owned text or null, which can be used like a pointer to its characters.
 class dvfText {
  public:
   dvfText() = default;
@@ -121,7 +121,7 @@ class dvfText {
 };
 
 struct dvfFileSettings {
-  dvfText outputLocation;    // as the job gave it
+  dvfText outputLocation;    // location that the job gave
   dvfText packageDirectory;  // holds the temporary package folder
   int32_t workspaceState;
 
@@ -131,7 +131,7 @@ struct dvfFileSettings {
   dvfText outputSubDirectory;
   dvfText outputName;  // without folder and extension
   dvfText alternateName;
-  bool useSubDirectories;  // "olfiles", "texture" ...
+  bool useSubDirectories;  // outputs go to "olfiles", "texture" and so on
   bool encodeFileNames;
   bool repositoryOutput;
   dvfText repositoryVersion;
@@ -141,20 +141,20 @@ struct dvfFileSettings {
   int32_t textureCounter;
   int32_t kindCounters[kNameKinds];
   std::shared_ptr<dvfNameCache> nameCache;  // names in use and source files found
-  std::shared_ptr<dvfOutputFiles> outputs;  // of the whole job (output_files.h)
+  std::shared_ptr<dvfOutputFiles> outputs;  // files of the whole job (output_files.h)
 
   uint32_t outputFlags;  // DVF_OUTPUT_...
   uint32_t optionFlags;  // DVF_OPTION_...
   uint32_t stateFlags;   // DVF_STATE_...
   bool overrideOrder;    // dvfFileOrderSubstitutes runs before the output
-  uint8_t layerRule;     // set when a structure is read back
+  uint8_t layerRule;     // only set when a structure is read back
 
   // Folders that didn't exist before this job. Clean-up removes only these.
   bool outputDirectoryMade;
   bool sourceOutputPathMade;
 
   dvfRangeList skipList;
-  dvfText copyrightFile;  // its text goes into every shape file
+  dvfText copyrightFile;  // file whose text goes into every shape file
 
   // Units, axes and tolerance (coordinates.h, tolerance.h). Metres per unit of the model is
   // scale = recipeScale * modelUnit * extraScale.
@@ -165,9 +165,9 @@ struct dvfFileSettings {
   double extraScale;
   double scale;
   uint32_t toleranceFlags;  // DVF_TOLERANCE_...
-  dglSettings limits;       // of the shape at hand
+  dglSettings limits;       // limits of the tessellation for the current shape
 
-  dvfLodSettings lodSettings;  // zero until read
+  dvfLodSettings lodSettings;  // all zero until dvfFileReadLodSettings
   std::vector<std::string> textureFormats;
 
   // Outputs (output_selection.h)

@@ -16,8 +16,8 @@
 #include "structure/dvf/file.h"
 #include "structure/dvf/module.h"
 
-// Records of one model, in the order of the list. Assemblies with a hundred thousand components ask
-// for each of them.
+// Index of the source records by model, needed because an assembly may look up a hundred thousand
+// components. Records of the same model are in the order of the list.
 struct dvfSourceIndex {
   std::unordered_map<std::string, std::vector<dvfSource*>> records;
 };
@@ -40,7 +40,7 @@ std::string masked(const char* workspace) {
   return text.c_str();
 }
 
-// Without the extension of a structure file.
+// Returns an output name without the extension of a structure file.
 std::string withoutExtension(const char* outputName) {
   std::string base = outputName;
   for (const char* extension : {".kss", ".ed", ".vdi"}) {
@@ -53,7 +53,8 @@ std::string withoutExtension(const char* outputName) {
   return base;
 }
 
-// Whether a request may use a record of another kind; the record then takes the stronger kind.
+// Returns whether a request for `kind` may use this record of another kind. The record then gets
+// the stronger one of both kinds.
 bool reconcile(dvfSource* source, int32_t kind) {
   if (dvfIsTextureKind(source->kind) || dvfIsTextureKind(kind)) {
     if (kind == DVF_SOURCE_TEXTURE && source->kind == DVF_SOURCE_TEXTURE_MISSING) {
@@ -125,7 +126,8 @@ dvfSource* dvfFileFindSource(dvfFile* file, int32_t kind, const char* path, cons
         if (source->kind != kind) {
           if (!create) continue;
           if (!reconcile(source, kind)) {
-            // An occurrence of its own, such as one that a representation changes, may stand beside others.
+            // A record of kind SELF may exist beside others of the same model, such as an
+            // occurrence that a representation changes.
             if (kind != DVF_SOURCE_SELF && source->kind != DVF_SOURCE_SELF) {
               dpgWarning(1, "Source [%s] has incompatible types (%d %d)\n",
                          dpgShown(path ? path : outputName), source->kind, kind);

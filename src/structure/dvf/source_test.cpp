@@ -10,8 +10,8 @@ TEST(dvfSource, ARequestTakesARecordOfAKindThatFits) {
     const char* name;
     int32_t record;
     int32_t request;
-    bool same;     // the record serves the request
-    int32_t kind;  // of the record afterwards
+    bool same;     // the request may use the record
+    int32_t kind;  // kind of the record afterwards
   } cases[] = {
       {"equal", DVF_SOURCE_MODEL, DVF_SOURCE_MODEL, true, DVF_SOURCE_MODEL},
       {"now converted here", DVF_SOURCE_SEPARATE, DVF_SOURCE_MODEL, true, DVF_SOURCE_MODEL},

@@ -7,7 +7,7 @@
 #include "structure/dapp/file.h"
 #include "structure/dvf/file.h"
 
-// Whoever derives from it deletes the nodes first.
+// A derived class must delete its nodes before this destructor runs.
 struct dvfTestBareFile {
   dvfTestBareFile() {
     dvfInit();

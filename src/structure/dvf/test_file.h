@@ -14,7 +14,8 @@ class dvfTestFile : public dvfTestJob {
  public:
   dvfTestFile() : dvfTestJob("outputShape=0") { open("frame.asm"); }
 
-  // "prep/fine/rdup" or, for the settings, "adapter/prep".
+  // Sets a value in the recipe. `path` is "prep/fine/rdup" or, for ordinary settings,
+  // "adapter/prep".
   void set(const char* path, const char* value) {
     drcpNodeSetValuePath(file->recipe->root, path, value);
   }
@@ -26,7 +27,7 @@ class dvfTestFile : public dvfTestJob {
     return node;
   }
 
-  // With corners at (0, 0, 0), (x, 0, 0) and (0, y, 0).
+  // Adds a triangle with corners at (0, 0, 0), (x, 0, 0) and (0, y, 0).
   void addTriangle(dvfAssembly* node, float x, float y) {
     const float points[3][3] = {{0, 0, 0}, {x, 0, 0}, {0, y, 0}};
     dotVertex* corners[3];

@@ -33,7 +33,7 @@ class dvfTestJob {
     temporary.write(name, content);
   }
 
-  // Opens a model of the folder, made when it isn't there. Null when that fails.
+  // Opens a model in the folder, which is created if it is missing. Returns null if that fails.
   dvfFile* open(const std::string& model, const char* part = nullptr, const char* form = nullptr,
                 const char* outputName = nullptr) {
     if (!temporary.has(model)) write(model, "");

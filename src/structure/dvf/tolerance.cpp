@@ -12,7 +12,7 @@ namespace {
 
 constexpr double kRadiansPerDegree = 0.017453292519943295;
 
-// Limits that a recipe gives in millimetres, in metres. 0 without one.
+// Returns a length in metres, which the recipe gives in millimetres, or 0 if it gives none.
 double readLength(const dvfFile* file, const drcpKey& key) {
   return 0.001 * drcpFileGetDouble(file->recipe->adapter, key, 0);
 }
@@ -66,7 +66,7 @@ void dvfFileSetSourceSize(dvfFile* file, double size) {
     limit = std::min(limit, readLength(file, "dglTolMax"));
   }
 
-  // A single shape is made of many parts: the limits of the largest hold for all.
+  // A single shape is made of many parts, so the limits of the largest part are used for all.
   const bool keep = (file->outputFlags & DVF_OUTPUT_SINGLE_SHAPE) &&
                     file->limits.tolerance < kNoLimit && file->limits.tolerance * 1000 > limit;
   if (!keep) dvfSetTolerance(&file->limits, limit);

@@ -31,8 +31,9 @@ enum dvfMassUnit : uint8_t {
   DVF_MASS_SLUG = 10,
 };
 
-// The unit whose factor lies within a thousandth.
+// These functions return the code of the unit with this factor, which may differ by a thousandth.
+// They return 0 if there is none.
 uint8_t dvfLengthUnitCode(double metres);
 uint8_t dvfMassUnitCode(double kilograms);
 
-double dvfLengthUnitMetres(uint8_t code);  // 0 for none or an unknown one
+double dvfLengthUnitMetres(uint8_t code);  // returns 0 if the code is 0 or unknown

@@ -32,7 +32,7 @@ TEST(Base64, Buffers) {
   EXPECT_TRUE(btk_base64_decode_buffer("YWJj", bytes, &length));
   EXPECT_EQ(length, 3u);
   EXPECT_EQ(std::string(bytes, 3), "ab.");
-  EXPECT_EQ(btk_base64_decode("YW=j", bytes), 1);  // what follows the padding doesn't matter
+  EXPECT_EQ(btk_base64_decode("YW=j", bytes), 1);  // characters after the padding are ignored
   EXPECT_EQ(btk_base64_decode("YW", bytes), -1);
 
   btkString text;

@@ -7,13 +7,16 @@
 
 namespace {
 
-constexpr int32_t kRenewingChunk = 128000;  // a first chunk of this size makes a renewing stream
-constexpr int32_t kRenewalChunk = 64000;    // only a larger one is worth a new dictionary
+// The first chunk must have this size, or the dictionary is never renewed.
+constexpr int32_t kRenewingChunk = 128000;
+// The dictionary is renewed only at the start of a chunk that is larger than this.
+constexpr int32_t kRenewalChunk = 64000;
 
-// The codes of strings, each found by the code of all but its last byte, and that byte.
+// Maps strings to codes. A string is given by the code of all its bytes but the last, and by that
+// last byte.
 class Dictionary {
  public:
-  // 0: there is none, and the caller may set it.
+  // Returns the code, which the caller may set. 0 means that the string has none yet.
   uint16_t& codeOf(uint32_t prefix, uint8_t byte) {
     const uint32_t key = prefix << 8 | byte;
     uint32_t slot = key * 2654435761u >> (32 - kSlotBits);  // Knuth's multiplicative hash
@@ -28,7 +31,7 @@ class Dictionary {
     uint32_t key;
     uint16_t code;
   };
-  static constexpr int kSlotBits = 17;  // at most half of them are used
+  static constexpr int kSlotBits = 17;  // at most half of the slots are used
   std::vector<Slot> slots_ = std::vector<Slot>(size_t{1} << kSlotBits);
 };
 
@@ -37,14 +40,14 @@ class Dictionary {
 struct compress_state {
   Dictionary dictionary;
   int32_t nextEntry;
-  uint32_t prefix;  // the longest match so far
+  uint32_t prefix;  // code of the longest match so far
   bool isRenewing;
   bool isRenewalDue = false;
-  int32_t bestRatio = 0;  // of a chunk, since the dictionary is full
+  int32_t bestRatio = 0;  // best compression ratio of a chunk since the dictionary is full
 
   int32_t width = LZW_FIRST_WIDTH;
-  int32_t groupCodes = 0;  // of the group that is being written
-  uint32_t bits = 0;       // not written yet
+  int32_t groupCodes = 0;  // number of codes in the current group
+  uint32_t bits = 0;       // bits that haven't been written yet
   int32_t bitCount = 0;
 
   bool isFull() const { return nextEntry == LZW_CODES; }
@@ -90,7 +93,7 @@ uint8_t* renew(compress_state& stream, uint8_t* output) {
   return output;
 }
 
-// Data that has changed compresses worse than what the dictionary was made from.
+// Requests a new dictionary if the ratio gets worse, because then the data has probably changed.
 void checkRatio(compress_state& stream, int32_t length, int32_t written) {
   if (!stream.isRenewing || !stream.isFull() || written == 0) return;
   const int32_t ratio = length / written;
@@ -107,7 +110,8 @@ uint8_t* compressByte(compress_state& stream, uint8_t byte, uint8_t* output) {
     stream.prefix = code;
     return output;
   }
-  // The decompressor makes each entry one code later: the width that is due now changes behind this code.
+  // The decompressor adds each entry one code later, so a new width takes effect only after the
+  // next code.
   const bool isWidthDue = stream.isWidthDue();
   output = writeCode(stream, stream.prefix, output);
   if (isWidthDue) {

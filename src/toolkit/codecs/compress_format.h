@@ -1,14 +1,14 @@
-// Inside the library: numbers of the format in compress.h.
+// Inside the library: constants of the format that compress.h describes.
 #pragma once
 
 #include <cstdint>
 
 enum lzwFormat : int32_t {
-  LZW_HEADER = 3,  // bytes
+  LZW_HEADER = 3,  // length of the header in bytes
   LZW_WIDTH_BITS = 0x1F,
   LZW_HAS_CLEAR = 0x80,
   LZW_FIRST_WIDTH = 9,
   LZW_LAST_WIDTH = 16,
-  LZW_CLEAR = 256,  // the first entry where no code clears
+  LZW_CLEAR = 256,  // also the first free entry if the stream has no clear code
   LZW_CODES = 65536,
 };

@@ -31,7 +31,7 @@ std::string compressed(const std::string& data, size_t chunk, int32_t mode = COM
   return result;
 }
 
-// "damaged" when it is.
+// Returns the decompressed stream, or "damaged".
 std::string uncompressed(const std::string& stream, size_t chunk = SIZE_MAX) {
   uncompress_state* state = nullptr;
   uint8_t* output = nullptr;
@@ -72,7 +72,7 @@ TEST(Compress, WritesWhatOthersRead) {
   }
 }
 
-// Around 257 codes the width changes, at the end of a stream, too.
+// The width of the codes changes at 257 codes, which may also be the end of the stream.
 TEST(Compress, ComesBackAtEveryLength) {
   const std::string data = randomBytes(1100, 250);
   for (size_t length = 1; length <= data.size(); length += length < 250 || length > 270 ? 37 : 1) {

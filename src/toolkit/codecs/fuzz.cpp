@@ -1,4 +1,4 @@
-// Damaged compressed streams: foundation/fuzz/fuzz.h.
+// Fuzzing of compressed streams (foundation/fuzz/fuzz.h).
 #include "foundation/fuzz/fuzz.h"
 
 #include "toolkit/codecs/compress.h"

@@ -10,7 +10,7 @@ namespace {
 
 constexpr int32_t kNoCode = -1;
 
-// A string is that of another code and one byte more.
+// A string, which consists of that of another code and one more byte.
 struct Entry {
   uint16_t prefix;
   uint16_t length;
@@ -22,16 +22,16 @@ struct Entry {
 struct uncompress_state {
   std::vector<Entry> entries = std::vector<Entry>(LZW_CODES);
   int32_t nextEntry = LZW_CLEAR;
-  int32_t previous = kNoCode;  // code
+  int32_t previous = kNoCode;  // previous code
   bool isDamaged = false;
 
   int32_t headerBytes = 0;
-  uint8_t flags = 0;  // of the header
+  uint8_t flags = 0;  // third byte of the header
 
   int32_t width = LZW_FIRST_WIDTH;
-  int32_t groupBytes = 0;  // read of this group
-  int32_t skipped = 0;     // bytes to come that only fill a group
-  uint32_t bits = 0;       // not used yet
+  int32_t groupBytes = 0;  // number of bytes read of the current group
+  int32_t skipped = 0;     // number of padding bytes that are still to come
+  uint32_t bits = 0;       // bits that haven't been used yet
   int32_t bitCount = 0;
 
   bool hasClear() const { return flags & LZW_HAS_CLEAR; }
@@ -43,7 +43,8 @@ class Output {
  public:
   explicit Output(uint8_t** block) : block_(block), room_(*block ? getmem_size(*block) : 0) {}
 
-  // Null when the answer of a call can't say so much.
+  // Returns room for `length` more bytes, or null if the result would exceed 2 GB or there is no
+  // memory.
   uint8_t* add(uint32_t length) {
     if (used_ + length > room_ && !grow(used_ + length)) return nullptr;
     used_ += length;
@@ -82,7 +83,8 @@ void clearDictionary(uncompress_state& stream) {
   startGroup(stream, LZW_FIRST_WIDTH);
 }
 
-// The string of the code before, and the first byte of this one's, which may be the new entry itself.
+// Adds a new string: the previous one and the first byte of the current one. The current code may
+// refer to this new string itself.
 void addEntry(uncompress_state& stream, int32_t code) {
   const Entry& previous = stream.entries[stream.previous];
   const uint8_t last = code == stream.nextEntry ? previous.first : stream.entries[code].first;
@@ -104,7 +106,7 @@ bool writeString(const uncompress_state& stream, int32_t code, Output& output) {
 
 bool expand(uncompress_state& stream, int32_t code, Output& output) {
   if (code == LZW_CLEAR && stream.hasClear()) {
-    if (stream.width < LZW_LAST_WIDTH) return false;  // only a full dictionary is cleared
+    if (stream.width < LZW_LAST_WIDTH) return false;  // only a full dictionary can be cleared
     clearDictionary(stream);
     return true;
   }
@@ -129,7 +131,7 @@ void readHeader(uncompress_state& stream, uint8_t byte) {
     stream.entries[i] = {0, 1, static_cast<uint8_t>(i), static_cast<uint8_t>(i)};
 }
 
-// A code has more than 8 bits, so no byte ends two of them.
+// Reads one byte of codes. A code has more than 8 bits, so a byte completes at most one code.
 bool readByte(uncompress_state& stream, uint8_t byte, Output& output) {
   if (stream.skipped > 0) {
     stream.skipped--;

@@ -30,7 +30,8 @@ void release(void* block, btkReleaseBlock* function) {
   if (block) function(&block);
 }
 
-// The copies of a text, made by `copy`, before anything else changes: the text may belong to the array.
+// Returns copies of the texts. They are made first, because the texts may belong to the array that
+// is about to change.
 template <class Text, class Copy>
 std::vector<void*> copiesOf(const Text* const* texts, int32_t count, const Copy& copy) {
   std::vector<void*> copies(std::max(count, 0));
@@ -45,10 +46,11 @@ void setTexts(const Text* const* texts, int32_t count, btkXar xar, const Copy& c
   const std::span<void*> before = pointersOf(xar.get());
   const std::vector<void*> old(before.begin(), before.end());
   if (!xar.get())
-    xar_alloc_or_resize(xar, 0, sizeof(void*), 2);  // too many at once end the process
+    xar_alloc_or_resize(xar, 0, sizeof(void*), 2);  // the process ends if there are too many
   void* made = xar.get() ? xar_alloc_or_resize(xar, copies.size(), sizeof(void*), 2) : nullptr;
   if (made && !copies.empty()) memcpy(made, copies.data(), copies.size() * sizeof(void*));
-  for (void* text : made ? old : copies) freemem(text);  // without room the old ones stay
+  // If the array couldn't grow, the old texts are kept and the copies are freed.
+  for (void* text : made ? old : copies) freemem(text);
 }
 
 template <class Text, class Copy>
@@ -173,7 +175,7 @@ int32_t xar_concat_copies(btkXar xar, const void* array, btkCopyBlock* copy) {
   const int32_t before = xar_count(xar);
   xar_concat(xar, copies);
   const int32_t added = xar_count(xar) - before;
-  if (added == 0) xar_clear_ptrs(&copies);  // there was no room
+  if (added == 0) xar_clear_ptrs(&copies);  // the array couldn't grow
   xar_free(&copies);
   return added;
 }
@@ -192,7 +194,7 @@ void xar_remove_ptrs_with(btkXar xar, int32_t first, int32_t count, btkReleaseBl
   if (hasRange(xar, first, count)) {
     for (void* element : pointersOf(xar.get()).subspan(first, count)) release(element, function);
   }
-  xar_remove(xar, first, count);  // which ends the process when there are no such elements
+  xar_remove(xar, first, count);  // ends the process if there are no such elements
 }
 
 void xar_clear_ptrs(btkXar xar) { xar_clear_ptrs_with(xar, freeBlock); }
@@ -367,7 +369,7 @@ int32_t xar_sort(btkXar xar, btkCompare* compare) {
 
 namespace {
 
-// Calls use(element, i) for each.
+// Calls use(element, i) for each element of the table.
 template <class Use>
 void forEachOf(btkHar har, const Use& use) {
   size_t i = 0;

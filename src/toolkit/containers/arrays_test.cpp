@@ -13,7 +13,8 @@
 
 namespace {
 
-// An array that owns its texts; the leak checker sees what isn't released. "" stands for null.
+// Makes an array that owns its texts; "" stands for null. The leak checker notices texts that
+// aren't released.
 char** textsOf(const std::vector<std::string>& texts) {
   char** array = arrayOf<char*>({});
   for (const std::string& text : texts) {
@@ -40,7 +41,7 @@ TEST(Arrays, AreCopied) {
   xar_shrink(&from, 2);
   xar_copy_into(&from, sizeof(int), 1, &to);
   EXPECT_EQ(valuesOf(to), (std::vector{1}));
-  xar_copy_into(&from, 8, 1, &to);  // other elements
+  xar_copy_into(&from, 8, 1, &to);  // elements of another size
   EXPECT_EQ(valuesOf(to), (std::vector{1}));
 
   int* const first = from;
@@ -74,7 +75,7 @@ TEST(Arrays, TakeARangeOfATable) {
     int first, count, reserve;
     std::vector<int> result;
   } cases[] = {{full - 2, 4, 0, {full - 2, full - 1, full, full + 1}},
-               {full + 8, 5, 1, {full + 8, full + 9}},  // no more are there
+               {full + 8, 5, 1, {full + 8, full + 9}},  // there are only two more elements
                {full + 10, 1, 0, {}}};
   for (const auto& c : cases) {
     int* range = static_cast<int*>(har_range_to_xar(&table, c.first, c.count, c.reserve));
@@ -90,7 +91,8 @@ TEST(OwnedElements, AreCopiedAndReleased) {
   char** texts = textsOf({"a", "", "b"});
   char** copy = static_cast<char**>(xar_dup_ptr_elements(texts, copyText));
   xar_append_copies(&copy, 2, reinterpret_cast<void**>(texts), copyText);
-  xar_insert_copies(&copy, 1, 1, reinterpret_cast<void**>(copy), copyText);  // its own element
+  // Inserts a copy of its own element.
+  xar_insert_copies(&copy, 1, 1, reinterpret_cast<void**>(copy), copyText);
   EXPECT_EQ(xar_concat_copies(&copy, texts, copyText), 3);
   EXPECT_EQ(stringsOf(copy), (Strings{"a", "a", "", "b", "a", "", "a", "", "b"}));
   xar_remove_ptrs(&copy, 1, 6);
@@ -123,7 +125,7 @@ TEST(TextArrays, TakeTextsOfTheirOwn) {
   const char* const source[] = {"one", nullptr, "three"};
   xar_set_strs(source, 3, &texts);
   EXPECT_EQ(stringsOf(texts), (Strings{"one", "", "three"}));
-  xar_set_strs(texts + 1, 2, &texts);  // the tail of itself
+  xar_set_strs(texts + 1, 2, &texts);  // its own last elements
   EXPECT_EQ(stringsOf(texts), (Strings{"", "three"}));
   resize_string_xarray(&texts, 1);
   resize_string_xarray(&texts, 2);
@@ -141,7 +143,7 @@ TEST(TextArrays, TakeTextsOfTheirOwn) {
   EXPECT_EQ(stringsOf(texts), (Strings{"three", "four"}));
   xar_free_ptrs(&texts);
   xar_free_ptrs(&wide);
-  xar_copy_wstr_range(&copy, &wide, 1, 2, 4);  // there is no such text
+  xar_copy_wstr_range(&copy, &wide, 1, 2, 4);  // there is no text 4
   EXPECT_EQ(wide, nullptr);
   xar_free_ptrs(&copy);
 }
@@ -186,7 +188,7 @@ TEST(Order, DropsEqualNeighbours) {
   xar_free(&dropped);
 }
 
-// Against std::sort, in a table of three arrays.
+// Compares with std::sort, for a table of three arrays.
 TEST(Order, SortsTables) {
   const int full = xar_max_count(sizeof(int*));
   std::mt19937 random(1);
@@ -236,12 +238,13 @@ TEST(Records, OwnWhatTheyReferTo) {
   xar_str_copy(&records, &copy, releaseRecord, copyRecord);
   EXPECT_EQ(xar_str_copy(&records, &records, releaseRecord, copyRecord), nullptr);
   xar_str_delete(&copy, 0, 2, releaseRecord);
-  xar_str_delete(&copy, 0, 2, releaseRecord);  // there is only one
+  xar_str_delete(&copy, 0, 2, releaseRecord);  // fails, because only one record is left
   ASSERT_EQ(xar_count(&copy), 1);
   EXPECT_STREQ(copy[0].name, "name");
   EXPECT_EQ(copy[0].number, 2);
 
-  xar_str_alloc_or_resize(&copy, 5, 24, 1, releaseRecord);  // other records
+  // Fails, because the records have another size.
+  xar_str_alloc_or_resize(&copy, 5, 24, 1, releaseRecord);
   EXPECT_EQ(xar_count(&copy), 1);
   xar_str_alloc_or_resize(&copy, 2, sizeof(Record), 1, releaseRecord);
   EXPECT_EQ(copy[0].name, nullptr);

@@ -30,7 +30,7 @@ void release(const btkAttached& item) {
 
 }  // namespace
 
-// Both have the lock: it costs nothing where only one thread registers.
+// Both functions take the lock, because that costs nothing if only one thread registers types.
 int32_t cbdata_register_type(btkAttachedRelease* release, btkAttachedCopy* copy,
                              btkAttachedFixUp* fixUp, int32_t* type) {
   if (!type) return 0;

@@ -1,10 +1,11 @@
-// What other rooms keep with an object, one item of each type.
+// Data that other parts of the system attach to an object, one item of each type.
 //
 //   static int32_t type = -1;
 //   cbdata_register_type_locked(releaseListing, copyListing, nullptr, &type);
 //   *cbdata_slot_get(&object->attached, type, true) = listing;
 //
-// The object has a variable for the array, null at first, and calls cbdata_copy_all and cbdata_free_all.
+// The object has a variable for the items, which starts as null, and calls cbdata_copy_all and
+// cbdata_free_all when it is copied and destroyed.
 #pragma once
 
 #include <cstdint>
@@ -16,11 +17,12 @@ struct btkAttached {
   void* data;
 };
 
-// ---- Types. Any function may be null. They answer 1, or 0 without a variable for the type's number
+// ---- Types. Each of the functions may be null. Registering returns 1, or 0 if `type` is null
 
 using btkAttachedRelease = void(void* data);
 using btkAttachedCopy = void(void* data, void** copy);
-using btkAttachedFixUp = void(void* data, void** copy, void* context);  // after all are copied
+// A function that is called for each copied item after all items were copied.
+using btkAttachedFixUp = void(void* data, void** copy, void* context);
 
 int32_t cbdata_register_type(btkAttachedRelease* release, btkAttachedCopy* copy,
                              btkAttachedFixUp* fixUp, int32_t* type);
@@ -29,10 +31,12 @@ int32_t cbdata_register_type_locked(btkAttachedRelease* release, btkAttachedCopy
 
 // ---- Items
 
-int32_t cbdata_find(const btkAttached* array, int32_t type);  // or -1
-// Good until the next item is added. Null when there is none, unless `creates`: a new one holds null.
+int32_t cbdata_find(const btkAttached* array, int32_t type);  // -1 if not found
+// Returns the address of an item's data, which is valid until the next item is added. If there is
+// no such item, returns null, or adds one with null data if `creates` is set.
 void** cbdata_slot_get(btkAttached** array, int32_t type, bool creates);
 void cbdata_remove(btkAttached** array, int32_t type);
 void cbdata_free_all(btkAttached** array);
-// `to` starts without items, whatever it held. Types without a copy function stay behind.
+// Overwrites `to` with copies of the items. Items whose type has neither a copy nor a fix-up
+// function aren't copied.
 void cbdata_copy_all(btkAttached** from, btkAttached** to, void* context);

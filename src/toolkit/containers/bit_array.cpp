@@ -22,7 +22,7 @@ bool all(const uint32_t* a, const uint32_t* b, int32_t count, Holds holds) {
   return a && b && std::equal(a, a + count, b, holds);
 }
 
-// Whether the bit was set; none when there is no such bit.
+// Sets or clears a bit and returns its previous value, or nothing if the array has no such bit.
 std::optional<bool> put(uint32_t* words, int32_t count, int32_t bit, bool isSet) {
   int32_t word;
   uint32_t mask;
@@ -32,7 +32,7 @@ std::optional<bool> put(uint32_t* words, int32_t count, int32_t bit, bool isSet)
   return wasSet;
 }
 
-// Until `visit` answers false, which is the answer then.
+// Calls `visit` for each bit until it returns false. Returns false in that case.
 template <class Visit>
 bool forEachBit(int32_t first, va_list others, Visit visit) {
   for (int32_t bit = first; bit >= 0; bit = va_arg(others, int32_t)) {

@@ -1,22 +1,24 @@
-// Bits in words of 32: sets of small numbers, and the flags of a single word.
+// Operations on arrays of bits, stored in 32-bit words, and on the flags of a single word.
 //
-// Bits of an array count from 0. One that the array doesn't have is reported, and answers false. Lists of bits end
-// with a negative number. Two arrays have the same number of words; of a null one everything is false.
+// The bits of an array count from 0. Access to a bit outside the array is reported and returns
+// false. Lists of bits end with a negative number. If an array is null, all functions return false.
+// Functions on two arrays expect the same number of words in both.
 #pragma once
 
 #include <bit>
 #include <cstdint>
 
-int32_t bit_array_words(int32_t bits);  // that hold so many
+int32_t bit_array_words(int32_t bits);  // number of words that hold so many bits
 
 bool bit_array_locate(const uint32_t* words, int32_t count, int32_t bit, int32_t* word,
                       uint32_t* mask);
 bool bit_array_test(const uint32_t* words, int32_t count, int32_t bit);
-bool bit_array_test_and_set(uint32_t* words, int32_t count, int32_t bit);  // as it was before
+// Sets a bit and returns its previous value.
+bool bit_array_test_and_set(uint32_t* words, int32_t count, int32_t bit);
 bool bit_array_test_and_clear(uint32_t* words, int32_t count, int32_t bit);
 
 bool bit_array_any_of(const uint32_t* words, int32_t count, int32_t first, ...);
-// They stop at a bit that isn't there.
+// The following functions stop at the first bit that is outside the array.
 bool bit_array_set_list(uint32_t* words, int32_t count, int32_t first, ...);
 bool bit_array_clear_list(uint32_t* words, int32_t count, int32_t first, ...);
 
@@ -30,9 +32,13 @@ bool bit_array_and_not(uint32_t* words, const uint32_t* other, int32_t count);
 bool bit_array_any(const uint32_t* words, int32_t count);
 bool bit_array_equal(const uint32_t* a, const uint32_t* b, int32_t count);
 bool bit_array_intersects(const uint32_t* a, const uint32_t* b, int32_t count);
-bool bit_array_contains(const uint32_t* a, const uint32_t* b, int32_t count);  // all of b's
+// Returns true if `a` has all bits of `b`.
+bool bit_array_contains(const uint32_t* a, const uint32_t* b, int32_t count);
 
-// ---- Flags of one word: 1 is the lowest bit, 32 the highest. Others are never set. 0
+// ---- Flags of one word, from 1 for the lowest bit to 32 for the highest
+//
+// Functions for single flags ignore numbers outside the range from 1 to 32. Those with an int32_t
+// result return 0.
 
 int32_t bit_flag_set(uint32_t* word, int32_t n);
 int32_t bit_flag_clear(uint32_t* word, int32_t n);
@@ -42,5 +48,6 @@ int32_t bit_flags_keep_low(uint32_t* word, int32_t n);
 
 inline int32_t flags_any(uint32_t a, uint32_t b) { return static_cast<int32_t>(a & b) > 0; }
 inline int32_t flags_all(uint32_t bits, uint32_t word) { return (bits & ~word) == 0; }
-uint32_t flags_set(uint32_t* word, uint32_t bits, int32_t on);  // what it was; 0 for null
+// Returns the previous value of the word, or 0 for a null pointer.
+uint32_t flags_set(uint32_t* word, uint32_t bits, int32_t on);
 inline int32_t lowest_bit_index(uint32_t value) { return value ? std::countr_zero(value) + 1 : 0; }

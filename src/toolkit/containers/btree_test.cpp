@@ -15,7 +15,7 @@
 
 namespace {
 
-// Black nodes on each way down; fails where the tree isn't one.
+// Returns the number of black nodes on each path, and fails if the tree isn't balanced.
 int blackHeight(const btkTreeNode* node) {
   if (!node) return 1;
   const bool isRed = !node->isBlack;
@@ -117,7 +117,7 @@ TEST(Tree, FindsNeighbours) {
   btree_free(&tree);
 }
 
-// The tree must neither free nor reuse the caller's node.
+// The tree must neither free nor reuse nodes of the caller.
 TEST(Tree, TakesNodesThatAreLent) {
   int items[] = {1, 2, 3};
   btkTree* tree = btree_create(1);

@@ -1,4 +1,5 @@
-// Inside the library: what get_partial_order_with_circles knows while it works, and prints of it for debugging.
+// Inside the library: the graph that get_partial_order_with_circles works with, and functions that
+// print it for debugging.
 #pragma once
 
 #include <cstdint>
@@ -6,9 +7,9 @@
 
 #include "toolkit/files/pfa.h"
 
-// One item has to come before the item `to`.
+// A claim that an item comes before the item `to`.
 struct btkClaimEdge {
-  int32_t to;        // -1 when the claim was dropped
+  int32_t to;        // -1 if the claim was dropped
   int32_t strength;  // btkClaim
 };
 
@@ -16,13 +17,15 @@ struct btkClaimNode {
   enum State { UNSEARCHED, ON_STACK, SEARCHED };
 
   std::vector<btkClaimEdge> edges = {};
-  int32_t parents = 0;  // that have no place yet
-  int32_t depth = -1;   // on the stack of the search
+  int32_t parents = 0;  // number of items that must come before this one and aren't placed yet
+  int32_t depth = -1;   // position on the stack of the search, or -1
   State state = UNSEARCHED;
 };
 
 void sortpartl_print_nodes(pfa* stream, const std::vector<btkClaimNode>& nodes);
 void sortpartl_print_nodes_stdout(const std::vector<btkClaimNode>& nodes);
-void sortpartl_dump_nodes(const std::vector<btkClaimNode>& nodes);  // into "nodelist.dat"
-// Loops through `start`, though not all: each item is passed once.
+// Writes the file "nodelist.dat".
+void sortpartl_dump_nodes(const std::vector<btkClaimNode>& nodes);
+// Prints loops that lead through `start`. Each item is visited only once, so not all loops are
+// found.
 void sortpartl_print_loops(const std::vector<btkClaimNode>& nodes, int32_t start);

@@ -1,4 +1,4 @@
-// Inside the library: the elements of a plain array, for loops.
+// Inside the library: access to the elements of a growing array, for loops.
 #pragma once
 
 #include <algorithm>
@@ -7,7 +7,8 @@
 
 #include "toolkit/memory/array.h"
 
-// Empty for null and, without a report, for what is no array.
+// Returns the elements of an array. The result is empty if the pointer is null or not an array;
+// that isn't reported.
 template <class T>
 std::span<T> btkElementsOf(T* array) {
   return {array, static_cast<size_t>(std::max(xar_count_quiet(&array), 0))};

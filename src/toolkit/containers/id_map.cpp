@@ -23,20 +23,20 @@ bool comesFirst(const Pair& a, const Pair& b) { return a.key > b.key; }
 
 struct id_map {
   std::vector<Pair> pairs;
-  size_t sorted = 0;  // how many at the front are in order, each key once
+  size_t sorted = 0;  // number of pairs at the front that are sorted and have different keys
 
   bool has(int32_t index) const { return index >= 0 && size_t(index) < pairs.size(); }
 };
 
 namespace {
 
-// All keys, or all values, in rising order of key.
+// Writes all keys or all values into a table, in the order of the keys.
 void fillHar(const id_map& map, btkHar table, uint32_t Pair::*side) {
   if (!table) return;
   if (!table.get()) table.set(har_alloc(sizeof(int32_t), kGrowth));
   if (!table.get()) return;
   har_resize(table, id_map_count(&map));
-  if (har_count(table) != id_map_count(&map)) return;  // no memory, which was reported
+  if (har_count(table) != id_map_count(&map)) return;  // there was no memory, which was reported
   for (size_t i = 0; i < map.pairs.size(); i++) {
     auto* element =
         static_cast<uint32_t*>(har_access(table, static_cast<int32_t>(i), nullptr, nullptr));
@@ -194,7 +194,7 @@ int32_t id_map_values_to_har(id_map* map, btkHar values) {
   return id_map_to_int_hars(map, nullptr, values);
 }
 
-// Moves the first pair behind those in order to its place among them.
+// Inserts the first unsorted pair into the sorted ones.
 static void placeNext(id_map* map) {
   std::vector<Pair>& pairs = map->pairs;
   const auto next = pairs.begin() + static_cast<ptrdiff_t>(map->sorted);
@@ -211,7 +211,8 @@ static void placeNext(id_map* map) {
 
 void id_map_sort(id_map* map) {
   if (!map) return;
-  constexpr size_t kFew = 8;  // whoever adds and asks by turns has one
+  // Few new pairs are inserted one by one, which is faster if adding and searching alternate.
+  constexpr size_t kFew = 8;
   if (map->pairs.size() - map->sorted > kFew) {
     std::stable_sort(map->pairs.begin(), map->pairs.end(), comesFirst);
     id_map_unique(map);

@@ -25,7 +25,7 @@ TEST(IdMap, AnswersAsAMap) {
   std::map<uint32_t, uint32_t> expected;
   id_map* map = id_map_create(nullptr);
   for (int i = 0; i < 3000; i++) {
-    const uint32_t key = random() % 300 * 14000000;  // also far apart
+    const uint32_t key = random() % 300 * 14000000;  // some keys are far apart
     if (random() % 3 == 0) {
       EXPECT_EQ(id_map_remove_key(map, key), expected.erase(key) ? 0 : 100);
     } else if (expected.try_emplace(key, i).second) {

@@ -104,7 +104,7 @@ int32_t array_diff_indexes(const void* a, const void* b, int32_t size, btkEqual*
     return static_cast<const char*>(base) + int64_t{size} * index;
   };
   std::vector<int32_t> inA, inB;
-  int32_t next = 0;  // of b
+  int32_t next = 0;  // the next element of b
   for (int32_t i = 0; i < countA; i++) {
     int32_t j = next;
     while (j < countB && !isEqual(elementOf(a, i), elementOf(b, j))) j++;

@@ -1,8 +1,10 @@
-// Unsorted arrays of 32-bit numbers: plain ones with their count, and growing ones. Sorted sets, and searches that
-// take the array last: sorted_sets.h.
+// Unsorted arrays of 32-bit numbers: arrays of the caller with a count, and growing arrays
+// (memory/array.h). For sorted sets see sorted_sets.h, which also has similar functions that take
+// the array last.
 //
-// Growing arrays are passed as what they hold, or as the variable that holds them (btkXar) where they change. What
-// isn't an array counts as an empty one. Indexes are -1 for nothing.
+// Functions that change a growing array take the address of its variable (btkXar), others take the
+// array itself. A pointer that isn't an array counts as an empty array. Searches return -1 if
+// nothing is found.
 #pragma once
 
 #include <cstdint>
@@ -13,31 +15,35 @@
 int32_t int_array_find(const int32_t* values, int32_t count, int32_t value);
 bool int_array_contains(const int32_t* values, int32_t value, int32_t count);
 bool int_array_equal(const int32_t* a, const int32_t* b, int32_t count);
-int32_t int_array_fill(int32_t* values, int32_t count, int32_t value);  // answers the count
+int32_t int_array_fill(int32_t* values, int32_t count, int32_t value);  // returns `count`
 
 int32_t int_xar_find(const int32_t* array, int32_t value);
 bool int_xar_contains(btkXar xar, int32_t value);
-void int_xar_union(btkXar xar, const int32_t* other);  // appends what it doesn't have
-void int_xar_sort_unique(btkXar xar);                  // without negative ones, too
+void int_xar_union(btkXar xar, const int32_t* other);  // appends the numbers that it lacks
+void int_xar_sort_unique(btkXar xar);                  // also removes negative numbers
 
-// In an array of such arrays. `outer`, which may be null, gets the index of the array that has the value.
+// Search an array of arrays. `outer` may be null; it receives the index of the array that contains
+// the value.
 int32_t int_xars_find(int32_t* const* arrays, int32_t value, int32_t* outer);
 int32_t int_xars_find_equal(int32_t* const* arrays, const int32_t* array);
 
-// 0, or ZOK_E_ABORT after a report, when the array has no such element.
+// Returns 0 if the array has an element `index`. Otherwise reports an error and returns
+// ZOK_E_ABORT.
 int32_t check_xar_access(btkXar xar, int32_t index);
 
-// ---- What one array has and the other hasn't, when both are read in order
+// ---- Differences between two arrays whose common elements are in the same order
 //
-// `onlyB` and `onlyA` become arrays of indexes, or are null. The answer is how many there are in both.
+// When two arrays are compared, `onlyB` and `onlyA` receive the indexes of the elements that only
+// one of the arrays has; each may be null. The functions return the number of such elements in both
+// arrays together.
 
 using btkEqual = bool(const void* a, const void* b);
-btkEqual int_equal;  // the numbers at both addresses
+btkEqual int_equal;  // compares the numbers at two addresses
 
 int32_t array_diff_indexes(const void* a, const void* b, int32_t size, btkEqual* isEqual,
                            int32_t countA, int32_t countB, btkXar onlyB, btkXar onlyA);
-// Of numbers. A count of -1 is that of the growing array.
+// For arrays of numbers. A count of -1 stands for the length of the growing array.
 int32_t int_xar_diff_indexes(const int32_t* a, const int32_t* b, int32_t countA, int32_t countB,
                              btkXar onlyB, btkXar onlyA);
 int32_t int_xar_diff(const int32_t* a, const int32_t* b, int32_t countA, int32_t countB,
-                     btkXar onlyB, btkXar onlyA);  // the numbers in place of their indexes
+                     btkXar onlyB, btkXar onlyA);  // returns the numbers instead of their indexes

@@ -34,7 +34,7 @@ void add(Sort* sort, const Claim& claim) {
   sort->nodes[claim.to].parents++;
 }
 
-// Whether the second one is dropped rather than the first.
+// Returns true if `b` should be dropped rather than `a`.
 bool isKept(const Sort& sort, const Claim& a, const Claim& b) {
   if (a.strength != b.strength) return a.strength > b.strength;
   if (sort.rather) {
@@ -70,11 +70,13 @@ void addClaims(Sort* sort, btkRelation* relation, btkCircles* circles) {
   }
 }
 
-// ---- Circles are found depth first: the way from an item back to itself lies on the stack
+// ---- Finding circles
 
+// A step of the depth-first search. When the search returns to an item on its path, the path from
+// there on is a circle.
 struct Step {
   int32_t node;
-  int32_t edge;  // that is being followed
+  int32_t edge;  // index of the edge that the search follows
 };
 
 Claim claimOf(const Sort& sort, const Step& step) {
@@ -93,7 +95,8 @@ void record(const Sort& sort, const std::vector<Step>& stack, int32_t start, btk
   circles->all.push_back(std::move(circle));
 }
 
-// Where in the stack the claim stands that was dropped; -1 when all are unbreakable.
+// Drops the weakest claim of the circle that begins at `start` and returns its position on the
+// stack, or -1 if all claims are unbreakable.
 int32_t dropWeakest(Sort* sort, const std::vector<Step>& stack, int32_t start) {
   int32_t weakest = start;
   for (auto i = start + 1; i < static_cast<int32_t>(stack.size()); i++) {
@@ -139,7 +142,8 @@ void searchFrom(Sort* sort, int32_t first, btkCircles* circles) {
     } else if (circles) {
       record(*sort, stack, sort->nodes[to].depth, circles);
     } else {
-      // Behind a dropped claim the search hasn't come to its end: those items get another one.
+      // The search hasn't finished the items behind the dropped claim, so they will be searched
+      // again.
       const int32_t dropped = dropWeakest(sort, stack, sort->nodes[to].depth);
       const auto state = dropped < 0 ? btkClaimNode::SEARCHED : btkClaimNode::UNSEARCHED;
       while (static_cast<int32_t>(stack.size()) > dropped + 1) popStep(sort, &stack, state);
@@ -147,7 +151,7 @@ void searchFrom(Sort* sort, int32_t first, btkCircles* circles) {
   }
 }
 
-// Records the circles, or without a place for them breaks them up.
+// Stores all circles in `circles`, or breaks them up if it is null.
 void searchCircles(Sort* sort, btkCircles* circles) {
   for (btkClaimNode& node : sort->nodes) node.state = btkClaimNode::UNSEARCHED;
   const auto count = static_cast<int32_t>(sort->nodes.size());
@@ -169,7 +173,8 @@ int comparePriority(void* sort, int32_t a, int32_t b) {
   return order != 0 ? order : compare_int(a, b);
 }
 
-// Those in an unbreakable circle, and what comes behind them, have no place.
+// Returns the items in their order. Items in an unbreakable circle, and those that must come after
+// them, are missing.
 std::vector<int32_t> placeItems(Sort* sort) {
   const auto count = static_cast<int32_t>(sort->nodes.size());
   btkPriorityQueue* ready = pqueue_create(comparePriority, sort, count / 3 + 1, BTK_SMALLEST_FIRST);
@@ -225,7 +230,7 @@ int32_t sort_partial_pairwise(void* base, int32_t count, int32_t size, btkCompar
       if (order != 0) add(&sort, order < 0 ? Claim{i, j, BTK_REGULAR} : Claim{j, i, BTK_REGULAR});
     }
   }
-  // In rounds, each in the order of the elements.
+  // Each round takes all items that can come next, in the order of the elements.
   std::vector<void*> order;
   for (size_t before = 1; before != order.size();) {
     before = order.size();

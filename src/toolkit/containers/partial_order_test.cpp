@@ -15,8 +15,8 @@
 
 namespace {
 
-using Claims =
-    std::map<std::pair<int, int>, int>;  // strength by the item that comes first, and the other
+// The strength of each claim. The key is the item that comes first and the other item.
+using Claims = std::map<std::pair<int, int>, int>;
 using Ints = std::vector<int>;
 
 int32_t relation(const void*, int32_t i, int32_t j, void* context) {
@@ -28,7 +28,7 @@ int32_t largestFirst(const void* items, int32_t a, int32_t b, void*) {
   return compare_int(static_cast<const int*>(items)[b], static_cast<const int*>(items)[a]);
 }
 
-// Indexes of the items in their order; none when it failed.
+// Returns the indexes of the items in their order, or nothing on failure.
 Ints orderOf(Claims claims, int count, btkCircles* circles = nullptr) {
   const Ints items(count);
   void** order = nullptr;
@@ -81,7 +81,8 @@ TEST(PartialOrder, DropsTheWeakestClaimOfACircle) {
   }
 }
 
-// Strong claims follow a hidden order, weak ones anything. Every circle has a weak claim, so all strong ones hold.
+// Strong claims follow a random order, weak ones are arbitrary. Every circle contains a weak claim,
+// so all strong claims must be kept.
 TEST(PartialOrder, KeepsAllStrongClaims) {
   std::mt19937 random(4);
   for (int round = 0; round < 300; round++) {
@@ -109,7 +110,7 @@ TEST(PartialOrder, KeepsAllStrongClaims) {
 
 TEST(PartialOrder, FollowsPrioritiesAmongTheRest) {
   const Ints items = {5, 9, 5, 7};
-  Claims claims = {{{0, 1}, BTK_REGULAR}};  // 9 has to wait for the first 5
+  Claims claims = {{{0, 1}, BTK_REGULAR}};  // 9 must come after the first 5
   void** order = nullptr;
   ASSERT_EQ(get_partial_order_with_circles(items.data(), 4, sizeof(int), relation, largestFirst,
                                            nullptr, &claims, 0, nullptr, &order),
@@ -120,7 +121,7 @@ TEST(PartialOrder, FollowsPrioritiesAmongTheRest) {
 }
 
 TEST(PartialOrder, OfPairsGivesUpAtACircle) {
-  // Even numbers are in order, odd ones fit anywhere.
+  // Even numbers must be in order, odd ones may be anywhere.
   const auto compare = [](const void* a, const void* b, void*) {
     const int x = *static_cast<const int*>(a), y = *static_cast<const int*>(b);
     return x % 2 || y % 2 ? 0 : compare_int(x, y);
@@ -129,7 +130,7 @@ TEST(PartialOrder, OfPairsGivesUpAtACircle) {
   EXPECT_EQ(sort_partial_pairwise(values, 5, sizeof(int), compare, nullptr), 1);
   EXPECT_THAT(values, testing::ElementsAre(1, 3, 2, 4, 6));
 
-  const auto circle = [](const void* a, const void* b, void*) {  // stone, scissors, paper
+  const auto circle = [](const void* a, const void* b, void*) {  // rock, paper, scissors
     return (*static_cast<const int*>(a) - *static_cast<const int*>(b) + 3) % 3 == 1 ? 1 : -1;
   };
   int signs[] = {0, 1, 2};
@@ -158,7 +159,7 @@ namespace {
 
 struct Ranks {
   Ints rank;       // of each item
-  Ints positions;  // that the queue has reported
+  Ints positions;  // positions that the queue has reported
 };
 
 int byRank(void* context, int32_t a, int32_t b) {
@@ -213,7 +214,7 @@ TEST(PriorityQueue, KnowsWhereItsItemsAre) {
       ASSERT_EQ(ranks.rank[top], best);
       remove(top);
     }
-    Ints used = ranks.positions;  // each position once, without gaps
+    Ints used = ranks.positions;  // each position must occur exactly once
     std::erase(used, -1);
     std::sort(used.begin(), used.end());
     for (size_t i = 0; i < used.size(); i++) ASSERT_EQ(used[i], static_cast<int>(i));

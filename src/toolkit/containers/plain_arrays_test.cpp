@@ -1,4 +1,5 @@
-// Arrays that belong to their callers: counted ones, bits, numbers, pointers, and what keeps them sorted.
+// Tests of arrays that belong to their callers: with a count, of bits, of numbers, of pointers, and
+// sorted ones.
 #include <gtest/gtest.h>
 
 #include <cstdlib>
@@ -80,7 +81,7 @@ TEST(CountedArray, SwapsMemory) {
 TEST(BitArray, HoldsSetsOfNumbers) {
   uint32_t words[2] = {}, others[2] = {};
   EXPECT_FALSE(bit_array_set_list(words, 2, 1, 5, 99, 7, -1));
-  EXPECT_EQ(words[0], 0x22u);  // up to the wrong one
+  EXPECT_EQ(words[0], 0x22u);  // stopped at the bit that doesn't exist
   EXPECT_FALSE(bit_array_test(words, 1, 32));
   EXPECT_FALSE(bit_array_test(words, 1, -1));
   EXPECT_FALSE(bit_array_test_and_set(words, 2, 63));

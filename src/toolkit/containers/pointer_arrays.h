@@ -1,29 +1,33 @@
-// Growing arrays of pointers that the array doesn't own, and tables of such arrays. Null is an empty element.
+// Growing arrays of pointers that the array doesn't own, and tables of such arrays. A null pointer
+// is an empty element.
 //
-// What isn't an array counts as an empty one. Owned elements: arrays.h.
+// A pointer that isn't an array counts as an empty array. For arrays that own their elements see
+// arrays.h.
 #pragma once
 
 #include <cstdint>
 
 #include "toolkit/memory/memmgr.h"
 
-int32_t ptr_xar_find(const void* pointer, void* const* array);  // index + 1, or 0
+int32_t ptr_xar_find(const void* pointer, void* const* array);  // returns the index + 1, or 0
 void ptr_xar_add_unique(void* pointer, btkXar xar);
-int32_t ptr_xar_remove(const void* pointer, btkXar xar);   // 0, or E_NOT_FOUND
-int32_t ptr_xar_subtract(btkXar xar, void* const* other);  // answers how many went
+int32_t ptr_xar_remove(const void* pointer, btkXar xar);   // returns 0 or E_NOT_FOUND
+int32_t ptr_xar_subtract(btkXar xar, void* const* other);  // returns the number of removed pointers
 int32_t ptr_xar_count_set(void* const* array);
-int32_t ptr_xar_first_set(void* const* array);  // or -1
-int32_t ptr_xar_clear(void** array);            // all null; answers how many there are
+int32_t ptr_xar_first_set(void* const* array);  // -1 if there is none
+// Sets all elements to null and returns their number.
+int32_t ptr_xar_clear(void** array);
 void xar_free_if_set(btkXar xar);
-int32_t xar_of_xars_free(btkXar xar);  // with the arrays in it; 0
+int32_t xar_of_xars_free(btkXar xar);  // also frees the arrays in it; returns 0
 
-// ---- Tables. Indexes count across their arrays
+// ---- Tables of arrays
 
 using btkVisitPointer = void(void* pointer);
 
-// Without it, `outer` gets how many arrays there are, and `inner` -1.
+// Finds a pointer: `outer` becomes the index of the array and `inner` that of the element in it. If
+// the pointer isn't found, `outer` becomes the number of arrays and `inner` -1.
 bool ptr_har_find(void** const* table, const void* pointer, int32_t* outer, int32_t* inner);
-bool ptr_har_remove(btkHar har, const void* pointer);  // false when it isn't there
-// Both call `visit` for each pointer that isn't null.
+bool ptr_har_remove(btkHar har, const void* pointer);  // returns false if not found
+// The following two functions call `visit` for each pointer that isn't null.
 void ptr_har_free_with(btkHar har, btkVisitPointer* visit);
 void ptr_har_clear_with(btkHar har, btkVisitPointer* visit);

@@ -1,14 +1,16 @@
-// A map from pointers to pointers behind functions. It owns neither keys nor values: `release`, if any, sees each
-// pair that is removed, but not one that btk_map_set replaces.
+// A map from pointers to pointers, for callers that need plain functions. The map owns neither keys
+// nor values. `release` may be null; it is called for each pair that is removed, but not for those
+// that btk_map_set replaces.
 //
-// Answers are those of core/status.h, where nothing else is said. Without a map: BTK_E_INVALID_HANDLE.
+// Results are those of core/status.h unless a function says otherwise. If the map is null, they are
+// BTK_E_INVALID_HANDLE.
 #pragma once
 
 #include "toolkit/containers/map.h"
 #include "toolkit/containers/sort.h"
 #include "toolkit/core/status.h"
 
-// Calls a comparison with the addresses of two keys.
+// Calls `compare` with the addresses of two keys.
 struct btkKeyOrder {
   btkCompare* compare;
   int operator()(void* const& a, void* const& b) const { return compare(&a, &b); }
@@ -21,14 +23,15 @@ btkStatus btk_map_set(btkPointerMap* map, void* key, void* value);
 btkStatus btk_map_clear(btkPointerMap* map);
 btkStatus btk_map_remove(btkPointerMap* map, void* key);
 
-// BTK_E_NOT_FOUND: the key isn't there.
+// The following functions return BTK_E_NOT_FOUND if the key doesn't exist.
 btkStatus btk_map_contains(const btkPointerMap* map, void* key);
 btkStatus btk_map_get(btkPointerMap* map, void* key, void** value);
-btkStatus btk_map_index(const btkPointerMap* map, void* key, int32_t* index);  // then -1
+// Finds the index of a key. If the key doesn't exist, `index` becomes -1.
+btkStatus btk_map_index(const btkPointerMap* map, void* key, int32_t* index);
 btkStatus btk_map_key_at(const btkPointerMap* map, int32_t index, void** key);
 btkStatus btk_map_value_at(btkPointerMap* map, int32_t index, void** value);
-int32_t btk_map_count(const btkPointerMap* map);  // -1 without a map
+int32_t btk_map_count(const btkPointerMap* map);  // -1 if the map is null
 
-// ---- Comparisons for keys: pointers, texts by their units, numbers
+// ---- Comparisons for keys: pointers, texts (by their code units) and numbers
 
 btkCompare btk_compare_ptr, btk_compare_str, btk_compare_wstr, btk_compare_int, btk_compare_wchar;

@@ -7,7 +7,8 @@
 #include "toolkit/containers/sort.h"
 #include "toolkit/report/errors.h"
 
-// A binary heap: the children of item i are 2i + 1 and 2i + 2, and none stands before its parent.
+// A binary heap: the children of item i are 2i + 1 and 2i + 2, and no child comes before its
+// parent.
 struct btkPriorityQueue {
   btkCompareInts* compare;
   btkItemMoved* moved;
@@ -28,7 +29,7 @@ void place(btkPriorityQueue* queue, int32_t item, int32_t position) {
   if (queue->moved) queue->moved(queue->context, item, position);
 }
 
-// The child that stands before the other one; -1 at a leaf.
+// Returns the child that comes before the other one, or -1 if there is none.
 int32_t firstChild(const btkPriorityQueue* queue, int32_t position) {
   const std::vector<int32_t>& heap = queue->heap;
   const size_t left = 2 * size_t(position) + 1;
@@ -37,7 +38,7 @@ int32_t firstChild(const btkPriorityQueue* queue, int32_t position) {
   return static_cast<int32_t>(left + isRight);
 }
 
-// Into the hole at `position`, or to a place above it.
+// Stores an item at the free `position` or at one of its parents, and returns where.
 int32_t siftUp(btkPriorityQueue* queue, int32_t item, int32_t position) {
   while (position > 0) {
     const int32_t parent = (position - 1) / 2;

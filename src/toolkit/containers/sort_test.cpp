@@ -20,7 +20,7 @@ int byKey(const void* a, const void* b, void*) {
   return compare_int(static_cast<const Part*>(a)->key, static_cast<const Part*>(b)->key);
 }
 
-// With many equal keys.
+// Makes parts of which many have equal keys.
 std::vector<Part> randomParts(int count, std::mt19937* random) {
   std::vector<Part> parts(count);
   for (int i = 0; i < count; i++) parts[i] = {static_cast<int>((*random)() % (count + 1)), i};
@@ -49,7 +49,8 @@ TEST(Sort, KeepsEqualElementsInTheirOrderWhenAsked) {
   }
 }
 
-// The plain sorts don't, but always do the same: as the steps of the pointer sort, and of Shell's, are.
+// The other sorts may change the order of equal elements, but always in the same way, given by the
+// steps of the algorithm.
 TEST(Sort, PutsEqualElementsWhereTheStepsLead) {
   const std::vector<int> keys = {2, 0, 1, 2, 1, 0, 2, 2, 1, 0, 0, 1, 2, 1, 1, 0, 2, 0, 1, 2};
   std::vector<Part> parts;
@@ -60,16 +61,16 @@ TEST(Sort, PutsEqualElementsWhereTheStepsLead) {
   EXPECT_EQ(places,
             (std::vector{17, 15, 10, 9, 5, 1, 14, 13, 11, 2, 8, 18, 4, 0, 16, 19, 12, 3, 7, 6}));
 
-  std::vector<int> values = {1, 1, 0, 1,
-                             0};  // gap 2: 0 and 2 change places, then 2 and 4; gap 1 sorts
+  // With a gap of 2, positions 0 and 2 are exchanged, then 2 and 4; the gap 1 does the rest.
+  std::vector<int> values = {1, 1, 0, 1, 0};
   std::vector<int> order(values.size());
   sort_int_array_with_index(values.data(), values.size(), order.data());
   EXPECT_THAT(values, testing::ElementsAre(0, 0, 1, 1, 1));
   EXPECT_THAT(order, testing::ElementsAre(2, 4, 1, 3, 0));
 }
 
-// Small and large values in turn, which Shell's sort brings together in its last round only: it would need 300 million
-// steps. Equal ones stay in their order then.
+// Small and large values in turn. Shell's sort would need 300 million steps for them, so the other
+// algorithm takes over, which keeps the order of equal values.
 TEST(Sort, PlacesValuesThatAlternate) {
   constexpr int kCount = 50000;
   std::vector<int> values(kCount), order(kCount);
@@ -80,7 +81,7 @@ TEST(Sort, PlacesValuesThatAlternate) {
   for (int i = 0; i < kCount; i++) ASSERT_EQ(before[order[i]], values[i]);
 }
 
-// Two sorted lists back to back. A sort that puts one element in its place after the other needs 100 million.
+// Two sorted lists, one after the other. Insertion sort would need 100 million comparisons.
 TEST(Sort, NeedsFewComparisonsForValuesThatRiseAndFall) {
   std::vector<int> values(20000);
   for (int i = 0; i < 20000; i++) values[i] = std::min(i, 20000 - i);
@@ -129,8 +130,8 @@ TEST(Sort, TellsWhereElementsCameFrom) {
   xar_free(&order);
 }
 
-// Within a tolerance "equal" isn't transitive, what isn't a number equals nothing, and one comparison here
-// doesn't even look.
+// Inconsistent comparisons: with a tolerance, "equal" isn't transitive; NaN equals nothing; one of
+// the comparisons ignores its arguments.
 TEST(Sort, SurvivesOrdersThatAreNone) {
   std::mt19937 random(5);
   double tolerance = 0.3;
@@ -150,7 +151,7 @@ TEST(Sort, SurvivesOrdersThatAreNone) {
         std::partition_point(values.begin(), values.end(), [](double x) { return !std::isnan(x); });
     ASSERT_TRUE(std::is_sorted(values.begin(), numbers));
     ASSERT_TRUE(std::all_of(numbers, values.end(), [](double x) { return std::isnan(x); }));
-    sort_double_array(sorted.size(), sorted.data());  // all are still there
+    sort_double_array(sorted.size(), sorted.data());  // no value may get lost
     ASSERT_TRUE(std::equal(values.begin(), numbers, sorted.begin()));
   }
 }
@@ -190,7 +191,7 @@ TEST(Search, FindsElementsAndTheirPlaces) {
       ASSERT_LE(index, isFound ? high - parts.begin() - 1 : high - parts.begin());
     }
   }
-  const int32_t equal[] = {4, 4, 4, 4};  // the one that is met first
+  const int32_t equal[] = {4, 4, 4, 4};  // the first one that the search compares
   EXPECT_EQ(bsearch_int_array(4, equal, 4), 1);
   const uint64_t large[] = {1, UINT64_MAX};
   EXPECT_EQ(bsearch_u64_array(large, 2, UINT64_MAX), 1);

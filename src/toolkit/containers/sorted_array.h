@@ -1,6 +1,8 @@
-// A growing array kept in order by a caller's comparison, each element once.
+// A growing array (memory/array.h) that is kept sorted by a comparison of the caller and contains
+// each element once.
 //
-// The comparison gets the element that is sought first. Where there is no array yet, nothing is found or inserted.
+// The comparison gets the searched element first. If the array doesn't exist yet, nothing is found
+// or inserted.
 #pragma once
 
 #include <cstdint>
@@ -9,11 +11,14 @@
 
 inline constexpr int32_t BTK_ARRAY_FULL = -2;
 
-// Where the element is; -1: it isn't there, and wasn't to be inserted. `found` may be null.
+// Returns the index of the element, after inserting it if `inserts` is set. Returns -1 if it isn't
+// there, and BTK_ARRAY_FULL if there is no room for it. `found` may be null; it tells whether the
+// element existed before.
 int32_t sorted_xar_search(btkXar xar, const void* element, btkCompare* compare, bool inserts,
                           bool* found);
 int32_t sorted_xar_insert(btkXar xar, const void* element, btkCompare* compare);
-bool sorted_xar_add(btkXar xar, const void* element, btkCompare* compare);  // whether it was there
+// Adds the element unless it exists. Returns true if it existed before.
+bool sorted_xar_add(btkXar xar, const void* element, btkCompare* compare);
 int32_t sorted_xar_index(btkXar xar, const void* element, btkCompare* compare);
 bool sorted_xar_contains(btkXar xar, const void* element, btkCompare* compare);
 bool sorted_xar_remove(btkXar xar, const void* element, btkCompare* compare);

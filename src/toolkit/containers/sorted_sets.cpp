@@ -19,11 +19,12 @@ std::span<T> valuesOf(btkXar set) {
   return xar_elements(static_cast<T*>(set.get()));
 }
 
-// How many there are. 0 when they don't fit: the array is as it was.
+// Replaces the contents of an array and returns its new length. Returns 0 if there is no room; the
+// array is then unchanged.
 template <class T>
 int32_t assign(btkXar xar, const std::vector<T>& values, int32_t growth) {
   if (!xar.get())
-    xar_alloc_or_resize(xar, 0, sizeof(T), growth);  // too many at once end the process
+    xar_alloc_or_resize(xar, 0, sizeof(T), growth);  // the process ends if there are too many
   void* made = xar.get() ? xar_alloc_or_resize(xar, values.size(), sizeof(T), growth) : nullptr;
   if (!made || values.empty()) return 0;
   memcpy(made, values.data(), values.size() * sizeof(T));
@@ -183,7 +184,7 @@ int32_t int_array_fill(int32_t* array, int32_t value) {
 
 int32_t int_array_remove_values(btkXar xar, const int32_t* array) {
   const auto elements = xar_elements(array);
-  const Ints values(elements.begin(), elements.end());  // it may be the same array
+  const Ints values(elements.begin(), elements.end());  // `array` may be the array that is changed
   for (const int32_t value : values) {
     const int32_t place = int_array_find(value, static_cast<const int32_t*>(xar.get()));
     if (place >= 0) xar_remove(xar, place, 1);
@@ -305,7 +306,7 @@ int32_t xar_sorted_insert(btkXar xar, btkCompareWith* compare, const void* eleme
   if (index) *index = place;
   if (isThere && !duplicates) return 0;
   const auto* bytes = static_cast<const char*>(element);
-  std::vector<char> copy;  // one of the array's own elements moves with it
+  std::vector<char> copy;  // needed if `element` is part of the array, because inserting moves it
   if (xar.get() && element) copy.assign(bytes, bytes + sizeOf(xar.get()));
   if (xar_insert(xar, place, 1, copy.empty() ? element : copy.data())) return 1;
   if (index) *index = -1;
@@ -373,7 +374,7 @@ using Elements = std::vector<const void*>;
 struct Merged {
   Elements elements;
   std::vector<int32_t> marks;
-  int32_t size;  // of an element
+  int32_t size;  // size of an element
 };
 
 void addElements(const void* array, Elements* elements) {
@@ -420,8 +421,8 @@ Merged mergeTables(btkHar a, btkHar b, btkCompareWith* compare, void* context) {
   return merge(ofA, ofB, size, compare, context);
 }
 
-// Calls copy(to, first, count) for as much as each of the table's arrays holds. False without memory: the table has
-// the elements that it had.
+// Resizes a table and calls copy(to, first, count) for each of its arrays. Returns false if there
+// isn't enough memory; the table is then unchanged.
 template <class Copy>
 bool fillTable(btkHar har, int32_t count, const Copy& copy) {
   if (!har.get()) return false;
@@ -436,7 +437,7 @@ bool fillTable(btkHar har, int32_t count, const Copy& copy) {
   return true;
 }
 
-// Without a place for them they count as stored.
+// Stores the values in a table. If `har` is null, nothing is stored and the result is true.
 template <class T>
 bool assignTable(btkHar har, const std::vector<T>& values) {
   if (!har) return true;
@@ -446,7 +447,7 @@ bool assignTable(btkHar har, const std::vector<T>& values) {
   });
 }
 
-// Copies of `count` merged elements from `first` on.
+// Copies `count` merged elements, from `first` on.
 void copyElements(const Merged& merged, char* to, int32_t first, int32_t count) {
   for (int32_t i = first; i < first + count; i++, to += merged.size) {
     memcpy(to, merged.elements[i], merged.size);
@@ -631,7 +632,7 @@ int32_t u64_har_set_index(btkHar set, uint64_t value) {
   return findInTable(set, value, &index) ? index : -1;
 }
 
-// ---- One function for several
+// ---- Functions that combine several others
 
 int32_t int_har_set_op(btkHar set, int32_t value, int32_t mode, int32_t* index,
                        btkHarPlace* place) {

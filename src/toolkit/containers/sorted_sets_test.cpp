@@ -20,7 +20,8 @@ int compareInts(const void* a, const void* b, void*) {
   return *static_cast<const int*>(a) - *static_cast<const int*>(b);
 }
 
-// Random changes of the sets and of a std::set, which must stay equal. The table has several arrays.
+// Random changes of the sets and of a std::set must have the same result. The table has several
+// arrays.
 TEST(NumberSets, AreSets) {
   std::mt19937 random(1);
   int* ints = nullptr;
@@ -65,7 +66,8 @@ TEST(NumberSets, LieInSeveralArrays) {
     EXPECT_EQ(u64_har_set_index(&table, 2 * i + 1), i);
     EXPECT_EQ(u64_har_set_index(&table, 2 * i), -1);
   }
-  for (const int i : {full + 3, full + 1, full, 0}) {  // from behind, so that the places are known
+  // From the end, so that the positions don't change.
+  for (const int i : {full + 3, full + 1, full, 0}) {
     EXPECT_EQ(u64_har_set_insert(&table, 2 * i), i);
     EXPECT_EQ(u64_har_set_add(&table, 2 * i), 1);
   }
@@ -95,7 +97,7 @@ TEST(NumberSets, TellTheirPlaces) {
   har_free(&table);
 }
 
-// Against the algorithms of the standard library.
+// Compares with the algorithms of the standard library.
 TEST(NumberSets, HaveThingsInCommon) {
   std::mt19937 random(2);
   for (int round = 0; round < 200; round++) {
@@ -297,13 +299,13 @@ TEST(SortedSets, AnArrayWithItself) {
 
 // ---- Arrays that can't grow
 
-// Arrays end at 4,095,992 bytes as long as it lives.
+// While this object exists, an array can have at most 4,095,992 bytes.
 struct Limit {
   Limit() { memmgr_set_xar_limit(1); }
   ~Limit() { memmgr_set_xar_limit(0); }
 };
 
-// 600,000 numbers; one and another that begins at 1 together are too many.
+// Returns 600,000 numbers. One such array fits within the limit, two together don't.
 Ints everySecond(int first) {
   Ints values(600000);
   for (size_t i = 0; i < values.size(); i++) values[i] = first + 2 * static_cast<int>(i);

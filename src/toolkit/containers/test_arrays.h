@@ -1,4 +1,4 @@
-// Arrays of tests, made of standard vectors and turned back.
+// Inside tests: converts between standard vectors and growing arrays.
 #pragma once
 
 #include <vector>

@@ -1,11 +1,12 @@
-// Changes of numbers and pointers that several threads share. Every change is seen by all threads in one order.
+// Atomic operations on numbers and pointers that threads share. All of them are
+// sequentially consistent.
 #pragma once
 
 #include <atomic>
 #include <bit>
 #include <cstdint>
 
-// These answer the new value.
+// These functions return the new value.
 inline int32_t btk_atomic_add32(int32_t* place, int32_t n) {
   return __atomic_add_fetch(place, n, __ATOMIC_SEQ_CST);
 }
@@ -35,7 +36,8 @@ inline uint64_t btk_atomic_xor64(uint64_t* place, uint64_t mask) {
   return __atomic_xor_fetch(place, mask, __ATOMIC_SEQ_CST);
 }
 
-// These answer the value before: `expected` when the change was made.
+// These functions return the old value. A compare-and-swap has changed the variable when the result
+// is `expected`.
 template <class T>
 T btkCompareAndSwap(T* place, T expected, T desired) {
   __atomic_compare_exchange_n(place, &expected, desired, false, __ATOMIC_SEQ_CST, __ATOMIC_SEQ_CST);
@@ -60,7 +62,8 @@ inline void* btk_atomic_xchgptr(void** place, void* value) {
   return __atomic_exchange_n(place, value, __ATOMIC_SEQ_CST);
 }
 
-inline int32_t btk_popcount64(uint64_t bits) { return std::popcount(bits); }  // how many are set
+// Returns the number of bits that are set.
+inline int32_t btk_popcount64(uint64_t bits) { return std::popcount(bits); }
 
 inline void btk_memory_fence() { std::atomic_thread_fence(std::memory_order_seq_cst); }
 inline void btk_load_fence() { std::atomic_thread_fence(std::memory_order_acquire); }

@@ -1,4 +1,4 @@
-// Conditions: a thread waits, with its lock left meanwhile, until another one tells it to look again.
+// Condition variables: a thread releases a lock and waits until another thread notifies it.
 //
 //   const btkLocker locker(lock);
 //   const btkDeadline deadline(timeOut);
@@ -6,8 +6,9 @@
 //     if (!condition.TimedWait(lock, deadline)) return false;
 //   }
 //
-// A wait may end without a reason, hence the loop; and as the loop can turn often, a limit is a deadline. The end
-// of a condition wakes all.
+// A wait may end without a reason, so the condition has to be checked in a loop. The loop
+// may run many times, so limit the time by a btkDeadline. Destroying the condition wakes
+// all waiting threads.
 #pragma once
 
 #include "toolkit/core/lock.h"
@@ -17,17 +18,18 @@ class btkCondVariable : public btkLockBase<win::ConditionVariable> {
  public:
   using btkLockBase::btkLockBase;
 
-  // The caller has the lock, once: locked twice it stays locked. False when the time is over, and at once when
-  // there is nothing to wait with.
+  // The caller must hold the lock exactly once: a lock held twice isn't released during the
+  // wait. Returns false when the time is over, or immediately when the lock or the
+  // condition isn't initialised.
   bool Wait(btkThrMutex& lock) { return TimedWait(lock, -1); }
   bool TimedWait(btkThrMutex& lock, const btkWaitLimit& limit);
   bool TryWait(btkThrMutex& lock) { return TimedWait(lock, 0); }
 
-  void Notify();  // one of them
+  void Notify();  // wakes one thread
   void NotifyAll();
 };
 
-// ---- By pointer. A null one fails
+// ---- The same operations for pointers. They fail for null
 
 btkCondVariable* btk_cond_new(int32_t* status);
 void btk_cond_free(btkCondVariable** condition);

@@ -1,6 +1,7 @@
-// Holders of a critical section, for code that was written for one. New code takes a btkThrMutex (lock.h).
+// Objects that hold a critical section, for older code. New code uses btkThrMutex (lock.h).
 //
-// One without a section (IsInitialized) locks nothing. Spin counts change nothing.
+// An object whose section couldn't be created (see IsInitialized) locks nothing. Spin
+// counts have no effect.
 #pragma once
 
 #include <atomic>
@@ -16,8 +17,8 @@ class btkCritSec : public btkHeapObject {
 
   explicit btkCritSec(uint32_t spinCount, bool owns = true);
 
-  // Around a section that is ready for use. One that it owns goes with it, and `release` gets the memory. Null
-  // makes one.
+  // Uses an existing section, or a new one if `section` is null. With `owns`, the section is
+  // deleted with this object, and its memory is passed to `release`.
   btkCritSec(win::CriticalSection* section, bool owns, btkRelease release);
   ~btkCritSec();
   btkCritSec(const btkCritSec&) = delete;
@@ -42,10 +43,10 @@ class btkCritSec : public btkHeapObject {
   bool owns_;
 };
 
-// Counts how often it was entered and left, for those who look at a program that hangs.
+// Also counts how often it was entered and left, as a help for debugging a program that hangs.
 class btkCountedCritSec : public btkCritSec {
  public:
-  static constexpr uint32_t GONE = 0xDEADBEEF;  // both counts, after its end
+  static constexpr uint32_t GONE = 0xDEADBEEF;  // both counts after the end of the object
 
   explicit btkCountedCritSec(uint32_t spinCount) : btkCritSec(spinCount) {}
   ~btkCountedCritSec();
@@ -57,7 +58,7 @@ class btkCountedCritSec : public btkCritSec {
   std::atomic<uint32_t> entries{0}, exits{0};
 };
 
-// ---- By pointer; `status` may be null
+// ---- The same operations for pointers; `status` may be null
 
 btkCritSec* btk_critsec_create(uint32_t spinCount, int32_t* status);
 btkCritSec* btk_critsec_create_from(win::CriticalSection* section, int32_t owns, btkRelease release,

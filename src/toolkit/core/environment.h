@@ -1,7 +1,7 @@
-// What the toolkit asks of the environment.
 #pragma once
 
 #include "toolkit/strings/string.h"
 
-// False, with the text as it was, for a variable that isn't set. ALT_ZMT stands in for ZEM_MACHINE_TYPE.
+// Reads an environment variable. Returns false and leaves `value` unchanged when it isn't set. For
+// ZEM_MACHINE_TYPE, the variable ALT_ZMT is used if that is set.
 bool btk_env_get(const char* name, btkString* value);

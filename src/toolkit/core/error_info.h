@@ -1,4 +1,4 @@
-// An error code that holders share.
+// A reference-counted error code.
 #pragma once
 
 #include <new>

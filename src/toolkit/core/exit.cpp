@@ -17,15 +17,17 @@
 
 namespace {
 
-// By the C library: what fails then can't be survived.
+// True when exit() of the C library was called. Failures can't be handled any more then.
 constinit std::atomic<bool> isExiting{false};
 
-// One thread ends the process and the others wait: two that call `exit` together free the C library's list twice.
+// Held by the thread that ends the process. If two threads called exit() at the same time, the C
+// library would free its list twice.
 constinit btkForkLock ending;
 constexpr uint32_t kPatience = 1000;  // milliseconds
 
-// What the process does at its end may wait for the calling thread, which therefore ends after a while. Nobody waits
-// for the first thread, and without it the system no longer tells much of the process.
+// Waits until no other thread is ending the process. After a while the calling thread ends itself,
+// since a clean-up may be waiting for it. The main thread never does that: nobody waits for it, and
+// the system reports little about a process without its main thread.
 void waitForOtherEnd() {
   constexpr uint32_t kPause = 10;
   for (uint32_t waited = 0; !ending.try_lock(); waited += kPause) {
@@ -50,7 +52,8 @@ void btk_exit(int32_t status) {
 
 void btkEndProcess(int32_t status) {
   if (const btkExitHook hook = btk_get_exit_hook()) hook(status);
-  const bool wouldBeGood = status != 0 && (status & 0xFF) == 0;  // the system keeps 8 bits
+  // The system keeps only 8 bits of the status, which would then be 0.
+  const bool wouldBeGood = status != 0 && (status & 0xFF) == 0;
   isExiting = true;
   exit(wouldBeGood ? 0xFF : status);
 }

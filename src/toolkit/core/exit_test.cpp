@@ -46,7 +46,7 @@ TEST(Exit, ComparesItsStatusWithTheExpectedOne) {
 TEST(Exit, DISABLED_byTwoThreads) {
   btk_set_exit_hook([](int32_t) {
     printf("hook\n");
-    win::Sleep(50);  // the other one gets here, unless it waits
+    win::Sleep(50);  // time for the other thread to get here, if it doesn't wait
   });
   std::thread other([] { btk_exit(3); });
   btk_exit(3);

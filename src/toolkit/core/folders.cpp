@@ -22,7 +22,7 @@ struct Texts {
 };
 constinit Texts folders[static_cast<int>(btkFolder::TEMPORARY) + 1] = {};
 
-// A copy that goes with the module; null without memory.
+// Returns a copy that is freed with the module, or null when memory is short.
 template <class Character>
 const Character* keep(std::basic_string_view<Character> text) {
   auto* copy = static_cast<Character*>(btk_heap_malloc((text.size() + 1) * sizeof(Character)));
@@ -35,7 +35,8 @@ const Character* keep(std::basic_string_view<Character> text) {
 
 // ---- Where they are
 
-// "" when it isn't set, and when nobody's buffer would hold it.
+// Returns the value of a variable, or "" when it isn't set or longer than NAME_ROOM, the usual size
+// of callers' buffers.
 std::string variable(const char* name) {
   const char* value = plat::GetEnv(name);
   return value && strlen(value) <= win::NAME_ROOM ? value : "";
@@ -91,7 +92,8 @@ std::string find(btkFolder folder) {
   return btk_folder(isHome ? btkFolder::USER_DATA : btkFolder::START);
 }
 
-// Two threads may both look it up; then the first one's answer stays.
+// Returns the text in `place`, which `find` determines at the first call. If two threads do that at
+// the same time, the first result is kept.
 template <class Character, class Find>
 const Character* once(std::atomic<const Character*>& place, const Find& find) {
   const Character* known = place;
@@ -104,7 +106,7 @@ const Character* once(std::atomic<const Character*>& place, const Find& find) {
 
 // ---- Paths that the program sets
 
-// Earlier ones stay: somebody may be reading them.
+// An old path isn't freed when a new one is set, since another thread may be reading it.
 using SetPath = std::atomic<const char*>;
 constinit SetPath programName{""}, hostPath{""};
 

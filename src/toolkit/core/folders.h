@@ -1,5 +1,5 @@
-// Folders of the system and the user, as "C:\home\x". Each is looked up once, when somebody asks for it; "" when
-// there is none. The texts stay valid until the module is unloaded.
+// Folders of the system and of the user, in the form "C:\home\x". Each one is determined when it is
+// first needed; "" means that there is none. The texts are valid until the module is unloaded.
 #pragma once
 
 #include <cstdint>
@@ -17,26 +17,29 @@ enum class btkFolder {
   USER_DATA,
   LOCAL_DATA,
   SHARED_DATA,
-  START,      // the current one when the first module was loaded
-  HOME,       // USER_DATA when there is none
-  TEMPORARY,  // START when there is none
+  START,      // the current folder when the first module was loaded
+  HOME,       // or USER_DATA if there is no home folder
+  TEMPORARY,  // or START if there is no temporary folder
 };
 const char* btk_folder(btkFolder folder);
 const char16_t* btk_folder_w(btkFolder folder);
 
-// ---- Texts in a caller's buffer. The length, when there is room for the text and its end; else the room that it needs,
-// and nothing is copied.
+// ---- Copies of texts in the caller's buffer
+//
+// These functions return the length of the text if the buffer has room for it and a terminating
+// zero. Otherwise they copy nothing and return the size that is needed.
 
 int32_t btk_start_folder_copy(char* buffer, int32_t room);
 int32_t btk_start_folder_copy_w(char16_t* buffer, int32_t room);
 
-// The program's name, for whoever looks for files beside it. The program sets it, or it is "".
-btkStatus btk_program_name_set(const char* name);  // 35 for none
+// The name of the program, which can be used to find files beside it. The text is "" until the
+// program sets it.
+btkStatus btk_program_name_set(const char* name);  // BTK_E_INVALID_ARG for null
 btkStatus btk_program_name_set(const char16_t* name);
 int32_t btk_program_name_copy(char* buffer, int32_t room);
 int32_t btk_program_name_copy_w(char16_t* buffer, int32_t room);
 
-// A path that a program keeps for those who know of it. The toolkit doesn't use it.
+// A path that a program can store for other code. The toolkit doesn't use it.
 btkStatus btk_host_path_set(const char* path);
 btkStatus btk_host_path_set(const char16_t* path);
 int32_t btk_host_path_copy(char* buffer, int32_t room);

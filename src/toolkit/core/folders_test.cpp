@@ -37,7 +37,8 @@ TEST(Folders, StayTheSameText) {
   EXPECT_EQ(wide.size(), std::string(start).size());
 }
 
-// The name stays for the life of the process.
+// Disabled, since the program's name stays set for the rest of the process; another test runs this
+// one in a process of its own.
 TEST(Folders, DISABLED_program) {
   char16_t buffer[8] = u"before";
   EXPECT_EQ(btk_program_name_copy_w(buffer, 8), 0);
@@ -46,7 +47,7 @@ TEST(Folders, DISABLED_program) {
   EXPECT_EQ(btk_program_name_copy_w(buffer, 5), 4);
   EXPECT_EQ(buffer, std::u16string(u"C:\\ä"));
   char narrow[] = "before";
-  EXPECT_EQ(btk_program_name_copy(narrow, 5), 6);  // no room for the end
+  EXPECT_EQ(btk_program_name_copy(narrow, 5), 6);  // no room for the terminating zero
   EXPECT_STREQ(narrow, "before");
   EXPECT_EQ(btk_program_name_copy(nullptr, 0), 6);
   EXPECT_EQ(btk_program_name_copy(nullptr, 5), -1);

@@ -1,4 +1,5 @@
-// Inside the library: objects on the C heap, which serves before the memory manager starts and after its end.
+// Inside the library: base class of objects that are allocated with malloc, since the memory
+// manager may not have started yet or may have ended.
 #pragma once
 
 #include <cstddef>
@@ -13,8 +14,8 @@ struct btkHeapObject {
   static void operator delete(void* object) { btk_heap_free(object); }
 };
 
-// For functions that hand out pointers. Null when there is no memory, or when the object isn't initialised: then
-// the status is the class's FAILURE. Its pointer may be null.
+// Creates an object. Returns null when memory is short or the object isn't initialised; `status`,
+// unless it is null, is then BTK_E_NO_MEMORY or the class's FAILURE.
 template <class Object, class... Arguments>
 Object* btkMake(int32_t* status, Arguments... arguments) {
   auto* made = new Object(arguments...);

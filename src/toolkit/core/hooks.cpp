@@ -53,7 +53,7 @@ void btk_abort(const char* message, const char* function, const char* file, int 
   if (hook && hook(message, file, line, function) == 0) return;
   if (message) {
     printf("%s\n", message);
-    fflush(stdout);  // a process that crashes doesn't
+    fflush(stdout);  // a process that crashes doesn't flush its streams
   }
   if (!isInteractive()) btk_crash("Non-interactive mode - aborting");
   btk_crash(message);
@@ -70,8 +70,9 @@ void btk_call_traceback_hook(void* exception) {
 
 // ---- The traceback
 
-// Neither a lock nor a condition: the thread that waits may have crashed with any lock held, within a signal
-// handler. For the same reason it doesn't wait for ever.
+// This function uses neither a lock nor a condition variable, since the calling thread may have
+// crashed while holding any lock, and runs a signal handler now. For the same reason it waits only
+// for a limited time.
 bool btk_traceback_claim(bool justAsk) {
   const LIBS_CTX* module = btk_get_library_context();
   if (!module) return true;
@@ -79,10 +80,11 @@ bool btk_traceback_claim(bool justAsk) {
   const uint32_t thisThread = win::GetCurrentThreadId();
   uint32_t nobody = 0;
   if (justAsk ? writer == 0 : writer.compare_exchange_strong(nobody, thisThread)) return true;
-  constexpr int kLongest = 1000;  // times 10 ms
+  constexpr int kLongest = 1000;  // number of pauses of 10 ms
   for (int i = 0; i < kLongest; i++) {
     const uint32_t now = writer;
-    if (now == BTK_TRACEBACK_WRITTEN || now == thisThread) break;  // it crashed while it wrote
+    // Don't wait if the traceback is written, or if this thread crashed while writing it.
+    if (now == BTK_TRACEBACK_WRITTEN || now == thisThread) break;
     win::Sleep(10);
   }
   return false;

@@ -1,4 +1,4 @@
-// Hooks, and each way for a process to end: in a child of its own.
+// Tests the hooks, and each way in which a process can end; those tests run in a child process.
 #include "toolkit/core/hooks.h"
 
 #include <gtest/gtest.h>
@@ -41,7 +41,8 @@ void exitBesideAThread() {
   exit(0);
 }
 
-// A thread has the library lock for good while its process forks: the child can't wait for it.
+// A thread holds the library lock for ever while its process forks. The child must
+// not wait for that lock.
 void exitInForkedChild() {
   static std::atomic<bool> isHeld{false};
   std::thread([] {
@@ -124,15 +125,15 @@ TEST(End, EachWay) {
 }
 
 TEST(Hooks, DISABLED_Traceback) {
-  btk_set_traceback_hook(nullptr);   // there is one from the start
-  btk_call_traceback_hook(nullptr);  // nothing
+  btk_set_traceback_hook(nullptr);   // remove the hook that is set at the start
+  btk_call_traceback_hook(nullptr);  // does nothing
   btk_set_traceback_hook([](void* exception) { say(static_cast<const char*>(exception)); });
   char text[] = "hook";
   btk_call_traceback_hook(text);
 
-  EXPECT_TRUE(btk_traceback_claim(true));  // asking takes nothing
+  EXPECT_TRUE(btk_traceback_claim(true));  // asking doesn't claim the traceback
   EXPECT_TRUE(btk_traceback_claim());
-  EXPECT_FALSE(btk_traceback_claim());  // it crashed while it wrote: nobody to wait for
+  EXPECT_FALSE(btk_traceback_claim());  // this thread crashed while writing, so it doesn't wait
   std::atomic<bool> isWritten{false};
   std::thread other([&] {
     EXPECT_FALSE(btk_traceback_claim());

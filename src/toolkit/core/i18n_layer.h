@@ -1,7 +1,8 @@
-// Inside the library: the layer "i18n" of the registry, which knows the letters and the encodings of all languages.
+// Inside the library: the layer "i18n" of the registry, which converts encodings and letter case
+// for all languages.
 //
-// The toolkit announces its own. The layer's conversions serve btk_i18n_wcs_to_mbs and its kin (runtime/table.h), its
-// letter case unicode/letter_case.h, both until it leaves.
+// The toolkit registers its own layer. While it is registered, btk_i18n_wcs_to_mbs and similar
+// functions (runtime/table.h) use its conversions, and unicode/letter_case.h uses its letter case.
 #pragma once
 
 #include "toolkit/unicode/utf_text.h"
@@ -14,7 +15,7 @@ struct btkCaseFunctions {
   btkTextToBlock<Unit, Unit>* upperNew;
 };
 
-// What the layer announces itself with.
+// The data with which the layer is registered.
 struct btkI18nLayer {
   int64_t hasConversions;
   btkCaseFunctions<char> narrow;

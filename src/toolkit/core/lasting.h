@@ -1,5 +1,5 @@
-// A variable that threads may use until the process ends. It is destroyed when its module is unloaded, but not at the
-// exit of the process, which other threads don't wait for.
+// A static variable that other threads may use until the process ends. It is destroyed when its
+// module is unloaded, but not when the process exits, since threads may still be running then.
 //
 //   static btkLasting<std::map<int32_t, Name>> names;
 //   names->find(number);

@@ -62,7 +62,7 @@ btkLockHandle btkLockBase<Object>::wrap(Object* object, btkRelease release, uint
 
 template <class Object>
 btkLockBase<Object>::~btkLockBase() {
-  const btkLockHandle old = std::exchange(handle_, {});  // threads that still come find nothing
+  const btkLockHandle old = std::exchange(handle_, {});  // other threads now find an empty lock
   if (!old.target || !(old.flags & BTK_LOCK_NATIVE)) return;
   if (!(old.flags & BTK_LOCK_RAW)) {
     destroyRecord(static_cast<btkLockRecord*>(old.target), old.flags);

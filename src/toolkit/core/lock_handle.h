@@ -1,8 +1,9 @@
-// Inside the library: what light locks, conditions and slim reader/writer locks have in common (lock.h,
-// condition.h, rwlock.h).
+// Inside the library: common base of light locks, condition variables and slim reader/writer locks
+// (lock.h, condition.h, rwlock.h).
 //
-// Each is two words and fits into any record. It makes an object of the system, or stands for one that somebody
-// made before, and can hand its own over. One that couldn't be made (IsInitialized) locks nothing.
+// Each has a size of two words, so it fits into any record. It creates an object of the system or
+// uses an existing one, and can pass its object on. A lock that couldn't be created (see
+// IsInitialized) does nothing.
 #pragma once
 
 #include <cstdint>
@@ -10,26 +11,27 @@
 #include "toolkit/core/heap_object.h"
 
 enum btkLockFlags : uint64_t {
-  BTK_LOCK_VIRTUAL = 0x1,    // a btkThrMutex: each operation goes to the record's back end
-  BTK_LOCK_NATIVE = 0x2,     // the target leads to an object of the system
-  BTK_LOCK_RAW = 0x4,        // no record: the target is the object
-  BTK_LOCK_EMBEDDED = 0x8,   // the target lies in a block that somebody else frees
-  BTK_LOCK_OWNED = 0x20,     // the object goes with the lock
-  BTK_LOCK_SEPARATE = 0x40,  // also asks a constructor for an object that can be handed over
+  BTK_LOCK_VIRTUAL = 0x1,    // only for btkThrMutex: the record's `backEnd` does all operations
+  BTK_LOCK_NATIVE = 0x2,     // `target` leads to an object of the system
+  BTK_LOCK_RAW = 0x4,        // `target` is the object itself, without a record
+  BTK_LOCK_EMBEDDED = 0x8,   // `target` is part of a block that somebody else frees
+  BTK_LOCK_OWNED = 0x20,     // the object is deleted with the lock
+  BTK_LOCK_SEPARATE = 0x40,  // the object has its own block, so Detach can pass it on
   BTK_LOCK_INITIALIZED = 0x80,
-  BTK_LOCK_NOT_OWNED = 0x10000,  // asks a constructor to leave the object to others
+  BTK_LOCK_NOT_OWNED = 0x10000,  // for constructors: don't delete the object with the lock
 };
 
 using btkRelease = void (*)(void* object);
 class ThrMutexAPI;
 
 struct btkLockRecord {
-  const ThrMutexAPI* backEnd;  // with BTK_LOCK_VIRTUAL
+  const ThrMutexAPI* backEnd;  // used with BTK_LOCK_VIRTUAL
   void* object;
-  btkRelease release;  // of the object's memory; null when that is no block of its own
+  btkRelease release;  // frees the object's memory; null if the object is part of another block
 };
 
-// The two words, for a lock around what the caller keeps in one of the forms above.
+// The contents of a lock. Pass this to a constructor to use a lock that exists in
+// one of the forms above.
 struct btkLockHandle {
   uint64_t flags = 0;
   void* target = nullptr;
@@ -42,8 +44,8 @@ class btkLockBase : public btkHeapObject {
 
   explicit btkLockBase(uint32_t flags = 0) : btkLockBase(make(flags)) {}
 
-  // Around an object that is ready for use, which `release` gets back unless BTK_LOCK_NOT_OWNED says that
-  // others go on with it. Null makes one.
+  // Uses an existing object, or a new one if `object` is null. The object is deleted with the lock
+  // and its memory is passed to `release`, unless `flags` has BTK_LOCK_NOT_OWNED.
   btkLockBase(Object* object, btkRelease release, uint32_t flags)
       : btkLockBase(object ? wrap(object, release, flags) : makeSeparate(flags)) {}
   explicit btkLockBase(const btkLockHandle& handle) : handle_(handle) {
@@ -54,7 +56,7 @@ class btkLockBase : public btkHeapObject {
   btkLockBase(const btkLockBase&) = delete;
   btkLockBase& operator=(const btkLockBase&) = delete;
 
-  // Null for one that has none, or isn't initialised.
+  // Returns the object of the system, or null when the lock has none or isn't initialised.
   Object* NativeHandle() const {
     constexpr uint64_t kPlain = BTK_LOCK_INITIALIZED | BTK_LOCK_NATIVE;
     if ((handle_.flags & (kPlain | BTK_LOCK_VIRTUAL)) != kPlain) return nullptr;
@@ -63,14 +65,16 @@ class btkLockBase : public btkHeapObject {
   bool IsInitialized() const { return handle_.flags & BTK_LOCK_INITIALIZED; }
   bool IsOwned() const { return IsInitialized() && handle_.flags & BTK_LOCK_OWNED; }
 
-  // The caller's from now on, with what frees it; null unless it is separate. The lock is none any more.
+  // Passes the object to the caller, together with the function that frees its memory; the lock
+  // can't be used after that. Returns null unless the object has its own block (BTK_LOCK_SEPARATE).
   Object* Detach(btkRelease* release);
 
-  // Whether the object goes with the lock. One that isn't separate always does: false when it can't be left.
+  // Sets whether the object is deleted with the lock. Returns false for an object that must be
+  // deleted with the lock, since it has no block of its own.
   bool SetOwned(bool owned);
 
-  // On the heap, to be deleted by the caller: the pointer, and what a constructor takes. 0, or BTK_E_NO_MEMORY
-  // with the pointer as it was.
+  // Creates a lock on the heap, which the caller deletes. `arguments` are those of the constructor.
+  // Returns 0, or BTK_E_NO_MEMORY and leaves `*lock` unchanged.
   template <class Lock, class... Arguments>
   static int32_t Create(Lock** lock, Arguments... arguments) {
     int32_t status = BTK_E_OK;
@@ -80,7 +84,7 @@ class btkLockBase : public btkHeapObject {
 
  protected:
   btkLockRecord* record() const { return static_cast<btkLockRecord*>(handle_.target); }
-  static btkLockHandle make(uint32_t flags);  // without a target when there is no memory
+  static btkLockHandle make(uint32_t flags);  // `target` is null when memory is short
   static void destroyRecord(btkLockRecord* record, uint64_t flags);
 
   btkLockHandle handle_;

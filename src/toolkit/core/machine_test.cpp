@@ -43,7 +43,7 @@ TEST(Machine, SettingsForProcessors) {
   } cases[] = {
       {"", "", found},
       {"0", "text", found},
-      {"4", "2", "4 4"},  // never fewer threads than cores
+      {"4", "2", "4 4"},  // there are at least as many threads as cores
       {"4", "9", "4 9"},
   };
   for (const auto& each : cases) {

@@ -16,7 +16,8 @@ const void* moduleOf(const void* anchor) {
   return anchor && dladdr(anchor, &info) ? info.dli_fbase : nullptr;
 }
 
-// The last one of a module, with that function unless it is null. -1: there is none.
+// Returns the index of the module's last clean-up, or -1. Unless `function` is null, only clean-ups
+// with that function count.
 int32_t lastOf(const Cleanups& list, const void* module, void (*function)(void*)) {
   int32_t i = list.count - 1;
   while (i >= 0 &&
@@ -26,7 +27,8 @@ int32_t lastOf(const Cleanups& list, const void* module, void (*function)(void*)
   return i;
 }
 
-// No function: there was none.
+// Removes the module's last clean-up from the list and returns it. When there is none, the result
+// has a null function.
 btkCleanup take(Cleanups* list, const void* module, void (*function)(void*), void** argument) {
   const int32_t place = module ? lastOf(*list, module, function) : -1;
   if (place < 0) return {};
@@ -36,7 +38,7 @@ btkCleanup take(Cleanups* list, const void* module, void (*function)(void*), voi
   return taken;
 }
 
-// Calls use(list) with what each thread has registered.
+// Calls `use` with the list of clean-ups of each thread.
 template <class Use>
 void forEachThread(const LIBS_CTX& library, const Use& use) {
   const btkList<btkThreadContext*>& threads = library.root->threads;

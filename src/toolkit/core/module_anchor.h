@@ -1,11 +1,15 @@
-// Clean-ups for modules without a toolkit of their own, such as a library that a program with the toolkit has loaded.
-// They run when that module ends, and those of a thread when the thread ends, if that comes first.
+// Clean-up functions for modules that don't contain the toolkit, such as a library that a program
+// with the toolkit has loaded. They run when that module ends; those of a thread run when the
+// thread ends, if that is earlier.
 //
 //   void leave() { btk_unregister_module(reinterpret_cast<void*>(leave)); }
 //   ...
-//   if (btk_module_register_object(reinterpret_cast<void*>(leave), freeTable, table) == 1) atexit(leave);
+//   if (btk_module_register_object(reinterpret_cast<void*>(leave), freeTable, table) == 1) {
+//     atexit(leave);
+//   }
 //
-// An anchor is any address in the module: of a function, or of a variable. A module with the toolkit has cleanup.h.
+// `anchor` is any address in the module, of a function or a variable. Modules that contain the
+// toolkit use cleanup.h.
 #pragma once
 
 #include <cstdint>
@@ -14,28 +18,30 @@
 #include "toolkit/core/start.h"
 #include "toolkit/core/status.h"
 
-// Where the module begins in memory. BTK_E_MODULE_NOT_FOUND for an address that is in none.
+// Finds the address at which a module begins. Returns BTK_E_MODULE_NOT_FOUND when `address` isn't
+// in any module.
 btkStatus btk_module_base(uintptr_t* base, const void* address);
 
-// 1 when it is the module's first one: then the module has to see to it that btk_unregister_module is called at its end.
-// 0 for a further one, -1 when it can't be registered.
+// Return 1 for the first clean-up of a module, which then has to call btk_unregister_module when it
+// ends. Return 0 for further ones, and -1 on failure.
 int32_t btk_module_register_object(const void* anchor, void (*function)(void*), void* argument);
 int32_t btk_thread_register_object(const void* anchor, void (*function)(void*), void* argument);
 
-// 1 when there was one; the latest goes. `argument` may be null.
+// Remove the clean-up that was registered last with this function. Return 1, or 0 when there is
+// none. `argument` may be null.
 int32_t btk_module_unregister_object(const void* anchor, void (*function)(void*), void** argument);
 int32_t btk_thread_unregister_object(const void* anchor, void (*function)(void*), void** argument);
 void (*btk_module_pop_object(const void* anchor, void** argument))(void*);
 void (*btk_thread_pop_object(const void* anchor, void** argument))(void*);
 
-// Runs all that the module has registered, that of threads first, the latest first.
+// Runs all clean-ups of a module: first those of threads, and the newest first.
 void btk_unregister_module(const void* anchor);
 
-// ---- Set-up that a source file needs once, and that this toolkit's end takes back
+// ---- Initialisation that a source file needs once, and that is undone when this toolkit ends
 
 struct btkLibraryReference {
   int32_t (*initialise)() = btk_initialize;
   void (*release)() = btk_terminate;
   int32_t status = BTK_E_NOT_INITIALIZED;
 };
-int32_t btk_module_reference(btkLibraryReference* reference);  // its status
+int32_t btk_module_reference(btkLibraryReference* reference);  // returns reference->status

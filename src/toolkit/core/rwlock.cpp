@@ -22,7 +22,7 @@ class Entered {
 
 }  // namespace
 
-// ---- Within each other
+// ---- Recursive locks
 
 btkReRWLock::btkReRWLock() {
   win::InitializeCriticalSection(&section_);
@@ -80,7 +80,7 @@ void btkReRWLock::Unlock() {
   if (--(writes_ > 0 ? writes_ : reads_) == 0) win::WakeAllConditionVariable(&changed_);
 }
 
-// ---- Slim
+// ---- Slim locks
 
 bool btk_srwlock_is_native() {
   static const bool isNative = [] {

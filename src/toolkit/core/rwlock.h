@@ -1,10 +1,11 @@
 // Locks for many readers or one writer.
 //
-// btkReRWLock is for code that calls itself. Who reads may read again, who writes may write again and read;
-// Unlock ends the writing first. Only going on from reading to writing isn't possible: it waits for itself.
-// Readers come in while a writer waits.
+// btkReRWLock is recursive: readers may read again, and a writer may write again and read; Unlock
+// then ends the writing first. But a reader that asks to write waits for itself for ever. New
+// readers get in while a writer waits.
 //
-// btkSRWLock costs half, and a writer that waits goes before new readers. No thread may have it twice.
+// btkSRWLock takes half the time, and new readers have to wait while a writer waits. No thread may
+// lock it twice.
 #pragma once
 
 #include "toolkit/core/lock.h"
@@ -16,7 +17,8 @@ class btkReRWLock : public btkHeapObject {
   btkReRWLock(const btkReRWLock&) = delete;
   btkReRWLock& operator=(const btkReRWLock&) = delete;
 
-  // On the heap, to be deleted by the caller. 0, or BTK_E_NO_MEMORY with the pointer as it was. No flag counts.
+  // Creates a lock on the heap, which the caller deletes. Returns 0, or BTK_E_NO_MEMORY and leaves
+  // `*lock` unchanged. `flags` has no effect.
   static int32_t Create(btkReRWLock** lock, uint32_t flags = 0);
 
   void ReadLock() { readInOrder(true); }
@@ -33,11 +35,11 @@ class btkReRWLock : public btkHeapObject {
   bool mayRead() const;
   bool mayWrite() const;
 
-  win::CriticalSection section_;  // guards the others, and is never held for long
+  win::CriticalSection section_;  // protects the other members; held only for a moment
   win::ConditionVariable changed_;
-  uint32_t writer_ = 0;  // thread
+  uint32_t writer_ = 0;  // id of the thread that writes, or 0
   int32_t writes_ = 0;
-  int32_t reads_ = 0;  // also the writer's own
+  int32_t reads_ = 0;  // number of read locks, including those of the writer
 };
 
 class btkSRWLock : public btkLockBase<win::SRWLock> {
@@ -54,8 +56,8 @@ class btkSRWLock : public btkLockBase<win::SRWLock> {
   void Unlock();
 
  private:
-  btkReRWLock* own() const;  // in place of the system's: null without
+  btkReRWLock* own() const;  // used instead of the system's lock, or null
 };
 
-// False with BTK_USE_NATIVE_SRWLCK=f: then a btkSRWLock has a btkReRWLock inside.
+// False when BTK_USE_NATIVE_SRWLCK is "f": a btkSRWLock then contains a btkReRWLock.
 bool btk_srwlock_is_native();

@@ -59,7 +59,7 @@ TEST(btkReRWLock, WriterReadsWhileOthersWait) {
     lock.ReadLock();
     lock.Unlock();
   });
-  usleep(2000);  // most likely it waits now
+  usleep(2000);  // the other thread most likely waits by now
   lock.ReadLock();
   lock.WriteLock();
   EXPECT_TRUE(lock.TryWriteLock());
@@ -67,7 +67,7 @@ TEST(btkReRWLock, WriterReadsWhileOthersWait) {
     EXPECT_FALSE(otherReads(lock));
     lock.Unlock();
   }
-  EXPECT_TRUE(otherReads(lock));  // what is left is the read
+  EXPECT_TRUE(otherReads(lock));  // the thread still holds the lock for reading
   EXPECT_FALSE(otherWrites(lock));
   lock.Unlock();
   EXPECT_TRUE(otherWrites(lock));

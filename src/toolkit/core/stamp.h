@@ -1,4 +1,4 @@
-// A stamp tells that a record has a field more, which older code neither writes nor reads.
+// A stamp marks a record that has an additional field, which older code neither writes nor reads.
 #pragma once
 
 #include <cstdint>
@@ -6,12 +6,13 @@
 constexpr uint32_t kBtkStamp = 1234567890;
 
 struct btkRecordStamp {
-  uint32_t magic;  // kBtkStamp, else `value` means nothing
+  uint32_t magic;  // kBtkStamp if the stamp is set; otherwise `value` isn't valid
   uint32_t reserved[2];
   int32_t value;
 };
 
-// Null is no stamp. What isn't stamped reads as 0 and takes no value.
+// A null pointer counts as a stamp that isn't set. Without a set stamp, values are read as 0 and
+// can't be written.
 inline bool btk_stamp_is_set(const btkRecordStamp* stamp) {
   return stamp && stamp->magic == kBtkStamp;
 }
@@ -31,7 +32,7 @@ inline bool btk_stamp_set_value(btkRecordStamp* stamp, int32_t value) {
   return true;
 }
 
-// ---- A wide value: the fourth of another record, for which the stamp speaks
+// ---- A 64-bit value: the fourth one of another record, valid if the stamp is set
 
 inline uint64_t btk_stamp_get_wide(const btkRecordStamp* stamp, const uint64_t* record) {
   return btk_stamp_is_set(stamp) ? record[3] : 0;

@@ -1,5 +1,6 @@
-// Threads that run random programs of all locks at once. Each lock guards two plain numbers that are equal
-// whenever nobody writes: a lock that fails shows in them, and to the thread sanitizer.
+// Threads run random programs that use all kinds of locks. Each lock protects two plain numbers
+// that are equal whenever nobody writes. If a lock fails, the numbers differ or the thread
+// sanitizer reports a race.
 #include <gtest/gtest.h>
 
 #include <chrono>
@@ -87,7 +88,7 @@ TEST(Locks, KeepNumbersEqual) {
   for (size_t i = 0; i < std::size(all); i++) EXPECT_EQ(all[i].first, writes[i]) << all[i].name;
 }
 
-// Half of the threads put numbers into a short queue, the others take them.
+// Half of the threads put numbers into a short queue, and the others take them out.
 TEST(Conditions, HandOverEachNumberOnceAndInOrder) {
   constexpr int kCount = 3000;
   btkThrMutex lock;
@@ -142,7 +143,7 @@ TEST(Conditions, WakingDoesNotMoveTheDeadline) {
   EXPECT_LT(calls, 50000);
 }
 
-// As when the process exits.
+// This happens when the process exits.
 TEST(Conditions, MayEndWhileAThreadWaits) {
   btkThrMutex lock;
   auto condition = std::make_unique<btkCondVariable>();
@@ -153,7 +154,7 @@ TEST(Conditions, MayEndWhileAThreadWaits) {
     condition->Wait(lock);
   });
   while (!isWaiting) std::this_thread::yield();
-  lock.Lock();  // so it has left it, to wait
+  lock.Lock();  // succeeds only after the thread has released the lock to wait
   lock.Unlock();
   condition.reset();
   waiter.join();

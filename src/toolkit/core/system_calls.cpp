@@ -20,17 +20,17 @@ uint32_t answer(const std::string& text, char* result, uint32_t room) {
   return length;
 }
 
-// Nothing was found: the old text mustn't pass for an answer.
+// Makes the text empty, so that old contents aren't taken for a result. Returns 0.
 uint32_t noAnswer(char* result, uint32_t room) {
   if (result && room > 0) *result = 0;
   return 0;
 }
 
-// In quotes where a reader would take it apart.
+// Puts a word in quotes if it would otherwise be split or changed when the line is read.
 std::string quoted(const std::string& word) {
   if (!word.empty() && word.find_first_of(" \t\"") == word.npos) return word;
   std::string text = "\"";
-  size_t slashes = 0;  // before a quote they count twice
+  size_t slashes = 0;  // backslashes before a quote are doubled
   for (const char c : word) {
     if (c == '"') text.append(slashes + 1, '\\');
     slashes = c == '\\' ? slashes + 1 : 0;

@@ -1,7 +1,7 @@
-// Calls of the system for the toolkit's narrow text: GetUserName_AW ...
+// Functions of the system for narrow text of the toolkit, such as GetUserName_AW.
 //
-// That text is UTF-8 in both of its modes, and the system takes it so. Most names only pass on what they get, to a
-// replaceable function (runtime/table.h) or to the system itself.
+// Narrow text is always UTF-8 here, and so are the system's names. Most of these names merely refer
+// to a replaceable function (runtime/table.h) or to a function of the system.
 #pragma once
 
 #include <cstdint>
@@ -15,7 +15,7 @@
 #include "platform/win/wait.h"
 #include "toolkit/runtime/table.h"
 
-// ---- Passed on
+// ---- Other names of existing functions
 
 inline constexpr const auto& CopyFile_AW = btk_CopyFileA;
 inline constexpr const auto& CopyFileEx_AW = btk_CopyFileExA;
@@ -49,49 +49,53 @@ inline constexpr auto GetModuleHandle_AW = win::GetModuleHandleA;
 inline constexpr auto LoadLibrary_AW = win::LoadLibraryA;
 inline constexpr auto OpenMutex_AW = win::OpenMutex;
 
-// ---- Texts. The length when there is room for the text and its end; else the room that it needs, and nothing is
-// written. 0 is a failure, and the text is then empty
+// ---- Texts
+//
+// These functions return the length of the text if the buffer has room for it and a terminating
+// zero. Otherwise they write nothing and return the size that is needed. On failure they return 0
+// and the text is empty.
 
 uint32_t GetEnvironmentVariable_AW(const char* name, char* value, uint32_t room);
 uint32_t GetModuleFileName_AW(win::Module module, char* path, uint32_t room);
 
-// Names have one form only.
+// Linux has no short names, so both functions return the name as it is.
 uint32_t GetLongPathName_AW(const char* name, char* longName, uint32_t room);
 uint32_t GetShortPathName_AW(const char* name, char* shortName, uint32_t room);
 
-// The drives' roots, each with its end, then another end.
+// Returns the root of each drive, each with a terminating zero, followed by another zero.
 uint32_t GetLogicalDriveStrings_AW(uint32_t room, char* roots);
 
-// There are no profiles: the answer is `standard`, or an empty text when that is null.
+// Linux has no profiles, so the result is always `standard`; a null `standard` gives an empty text.
 uint32_t GetProfileString_AW(const char* section, const char* key, const char* standard, char* text,
                              uint32_t room);
 int32_t GetProfileInt_AW(const char* section, const char* key, int32_t standard);
 
-// `size` is the room and then the length, or the room that the name needs.
+// `size` holds the size of the buffer. It receives the length, or the size that the name needs.
 bool GetUserName_AW(char* name, uint32_t* size);
 
-// ---- Others
+// ---- Other functions
 
-// Without a root those of the current folder's drive.
+// A null `root` stands for the drive of the current folder.
 bool GetVolumeInformation_AW(const char* root, char* label, uint32_t labelRoom, uint32_t* serial,
                              char* fileSystem, uint32_t fileSystemRoom);
 
-// Counts that don't fit stop at the largest.
+// Numbers that don't fit into 32 bits become the largest one.
 bool GetDiskFreeSpace_AW(const char* root, uint32_t* sectorsInCluster, uint32_t* bytesInSector,
                          uint32_t* freeClusters, uint32_t* clusters);
 
-const char* GetCommandLine_AW();  // words that hold blanks stand in quotes
-std::string btkCommandLineOf(
-    const std::vector<std::string>& words);  // read back, they are the same
+const char* GetCommandLine_AW();  // words that contain blanks are in quotes
+// Returns a command line that is split into the same words again.
+std::string btkCommandLineOf(const std::vector<std::string>& words);
 
-// NAME=value texts, each with its end, then another end.
+// Returns texts of the form NAME=value, each with a terminating zero, followed by another zero.
 char* GetEnvironmentStrings_AW();
 bool FreeEnvironmentStrings_AW(char* block);
 
-void OutputDebugString_AW(const char* text);  // on standard error
+void OutputDebugString_AW(const char* text);  // writes to standard error
 
-// ---- Missing here: windows, printing, services, the event log, accounts (files have owners in platform/win/owner.h).
-// Each answers 0 with ERROR_NOT_SUPPORTED
+// ---- Functions that don't exist on Linux: windows, printing, services, the event log, accounts
+//
+// They return 0 and set ERROR_NOT_SUPPORTED. Owners of files are in platform/win/owner.h.
 
 struct btkMissingCall {
   int64_t operator()(const auto&...) const {

@@ -14,7 +14,7 @@ namespace {
 std::string order;
 void add(void* text) { order += static_cast<const char*>(text); }
 
-// A thread that takes one job after the other.
+// A thread does one job after the other.
 TEST(ThreadContext, StaysBetweenJobs) {
   order = "";
   std::thread([] {
@@ -53,7 +53,7 @@ TEST(ThreadContext, AnotherRecordStandsInForNone) {
   }).join();
 }
 
-// What a module keeps for a thread must not keep the module.
+// A record that a module keeps for a thread must not keep the module from being unloaded.
 TEST(ThreadContext, ModuleGoesThoughAThreadThatUsedItLives) {
   void* module = dlopen(GUEST_A, RTLD_NOW);
   ASSERT_NE(module, nullptr) << dlerror();

@@ -46,7 +46,7 @@ TEST(Thread, SlotsAreFew) {
   EXPECT_EQ(btk_tls_slot_get(slots[0]), &status);
   for (btkTlsSlot& slot : slots) btk_tls_slot_destroy(&slot);
   EXPECT_EQ(btk_tls_slot_set(slots[0], &status), BTK_E_INVALID_ARG);
-  btk_tls_slot_destroy(&slots[0]);  // none any more
+  btk_tls_slot_destroy(&slots[0]);  // the slot is already destroyed
 }
 
 }  // namespace

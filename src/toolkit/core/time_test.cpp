@@ -24,7 +24,7 @@ TEST(btkTimeVal, NormalisesWithOneCarry) {
   const struct {
     btkTimeVal given, expected;
   } cases[] = {
-      {raw(0, 1000000), raw(0, 1000000)},  // a whole second may stay
+      {raw(0, 1000000), raw(0, 1000000)},  // a whole second may remain
       {raw(0, 1000001), raw(1, 1)},
       {raw(0, 3000000), raw(1, 2000000)},
       {raw(0, -500000), raw(0, -500000)},
@@ -51,7 +51,7 @@ TEST(btkTimeVal, NormalisesWithOneCarry) {
   }
 }
 
-// What 64 bits of microseconds would be, cut to what a btkTimeVal holds.
+// Returns the btkTimeVal for a number of microseconds that may be too large for it.
 btkTimeVal expectedOf(__int128 total) {
   if (total / kMillion >= kInfinite) return btkTimeVal::Infinite();
   if (total / kMillion < INT32_MIN) return raw(INT32_MIN, 0);
@@ -62,7 +62,7 @@ int32_t clamped(__int128 value) {
   return int32_t(std::clamp<__int128>(value, INT32_MIN, INT32_MAX));
 }
 
-// As a number, since a whole second may stand in the microseconds.
+// Returns microseconds, since the same time can be stored in two ways.
 int64_t numberOf(const btkTimeVal& time) {
   return std::max(time.Total(), raw(INT32_MIN, 0).Total());
 }

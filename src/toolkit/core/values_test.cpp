@@ -1,4 +1,4 @@
-// The small things of this room.
+// Tests of small classes in this folder.
 #include <gtest/gtest.h>
 
 #include "toolkit/core/environment.h"
@@ -21,7 +21,7 @@ TEST(btkObject, LastHolderDestroysIt) {
   EXPECT_EQ(object->GetRefCount(), 1);
   object->Release();
   EXPECT_EQ(gone, 1);
-  (new Seen)->Release();  // nobody ever held it
+  (new Seen)->Release();  // was never used
   EXPECT_EQ(gone, 2);
 }
 

@@ -24,7 +24,8 @@ uint32_t waitFor(win::Handle handle, uint32_t milliseconds) {
         record.number(result);
         record.errors();
         if (!record.isReading() || result != win::WAIT_DONE) return;
-        // A replay has threads, which may still use what the caller is about to delete.
+        // In a replay, the thread may still use memory that the caller is about to free, so wait
+        // until it has ended.
         uint32_t code;
         if (win::GetExitCodeThread(handle, &code)) win::WaitForSingleObject(handle, win::FOREVER);
       });
@@ -41,8 +42,8 @@ void btkWinHandle::Close() {
 bool btkWinHandle::isMet(const btkWaitLimit& limit) const {
   if (!IsInitialized()) return false;
   const uint32_t result = waitFor(handle_, limit.milliseconds);
-  // The owner ended in the middle of its work. The mutex is the caller's now, who won't release what he is told
-  // that he hasn't got.
+  // The previous owner ended without releasing the mutex, so it now belongs to this thread. The
+  // caller is told that locking has failed and won't release it, so release it here.
   if (result == win::WAIT_ABANDONED) win::ReleaseMutex(handle_);
   return result == win::WAIT_DONE;
 }

@@ -36,7 +36,8 @@ TEST(btkWinMutex, HasOneOwner) {
   EXPECT_EQ(none.Release(), BTK_E_ERROR);
 }
 
-// Nobody gets it from a thread that ended in the middle of its work, but the next one does.
+// The first thread that tries to lock the mutex after its owner has ended fails, but
+// the next one succeeds.
 TEST(btkWinMutex, AbandonedOneIsNotLost) {
   btkWinMutex mutex;
   win::Handle thread;
@@ -60,7 +61,7 @@ TEST(btkWinHandle, KeepsTheHandleOrAnotherForTheSame) {
     EXPECT_EQ(same.Release(), BTK_E_ERROR);
     const btkWinHandle adopted(event);
   }
-  EXPECT_FALSE(win::SetEvent(event));  // closed
+  EXPECT_FALSE(win::SetEvent(event));  // the event is closed
   EXPECT_FALSE(btkWinMutex(event, false).IsInitialized());
   EXPECT_TRUE(btkWinMutex(win::NO_HANDLE, true).IsInitialized());
 }
@@ -69,7 +70,7 @@ TEST(btkWinSemaphore, LetsAsManyThrough) {
   const btkWinSemaphore semaphore(2);
   EXPECT_EQ(semaphore.Wait(), 0);
   EXPECT_EQ(semaphore.TryWait(), 0);
-  EXPECT_EQ(semaphore.WaitTimed(btkTimeVal(-5, 0)), BTK_E_ERROR);  // a time that has passed
+  EXPECT_EQ(semaphore.WaitTimed(btkTimeVal(-5, 0)), BTK_E_ERROR);  // a time that is already over
   EXPECT_EQ(semaphore.Release(), 0);
   EXPECT_EQ(semaphore.TryWait(), 0);
 
@@ -128,7 +129,7 @@ TEST(btkCritSec, SectionGoesWithItsOwner) {
     btkCritSec owner(&section, true, release);
     EXPECT_TRUE(owner.TryEnter());
     owner.Leave();
-    owner.Leave();  // the one from above
+    owner.Leave();  // matches the first Enter
   }
   EXPECT_EQ(released, 1);
 }

@@ -40,7 +40,7 @@ std::vector<std::string> candidates() {
   return names;
 }
 
-// The library seeds itself, so this can only add to what it has.
+// Adds random data to the library's generator. It also seeds itself, so this can't weaken it.
 bool seed(win::Module module) {
   const auto randSeed =
       reinterpret_cast<void (*)(const void*, int)>(win::GetProcAddress(module, "RAND_seed"));

@@ -1,20 +1,24 @@
-// OpenSSL's crypto library, which the toolkit doesn't link: it is loaded when somebody needs it.
+// Loads the crypto library of OpenSSL. The toolkit isn't linked with it, so it is loaded when it is
+// first needed.
 //
-// It is looked for as "cryptomtz" and "cryptomt", beside this module and in the installation's folder lib, and last as
-// the system's own. The first one that loads is taken, and kept.
+// It is searched under the names "cryptomtz" and "cryptomt", beside this module and in the folder
+// lib of the installation, and finally as the system's own library. The first one that can be
+// loaded is used until the process ends.
 #pragma once
 
 #include <cstdint>
 
 #include "platform/win/module.h"
 
-win::Module crypto_lib_load();  // NO_MODULE: there is none, and the next call looks again
+// Returns NO_MODULE if no library was found. The next call then searches again.
+win::Module crypto_lib_load();
 
-// "new" is RSA_new, "free" is BN_free; null when it isn't there.
+// Return a function of the library: "new" is RSA_new for the first and BN_new for the second. Null
+// if it doesn't exist.
 void* crypto_rsa_func(const char* name);
 void* crypto_bn_func(const char* name);
 
-// ---- What the toolkit takes of it
+// ---- The functions that the toolkit uses
 
 struct rsa_st;
 struct bignum_st;
@@ -26,15 +30,15 @@ struct btkCryptoCalls {
   int (*RSA_public_encrypt)(int length, const uint8_t* from, uint8_t* to, rsa_st* key, int padding);
   int (*RSA_private_decrypt)(int length, const uint8_t* from, uint8_t* to, rsa_st* key,
                              int padding);
-  // These take the numbers over. They answer 1.
+  // The following functions take ownership of the numbers and return 1 on success.
   int (*RSA_set0_key)(rsa_st* key, bignum_st* n, bignum_st* e, bignum_st* d);
   int (*RSA_set0_factors)(rsa_st* key, bignum_st* p, bignum_st* q);
   int (*RSA_set0_crt_params)(rsa_st* key, bignum_st* dmp1, bignum_st* dmq1, bignum_st* iqmp);
-  int (*BN_dec2bn)(bignum_st** number, const char* digits);  // how many there were
+  int (*BN_dec2bn)(bignum_st** number, const char* digits);  // returns the number of digits
   bignum_st* (*BN_bin2bn)(const uint8_t* bytes, int length, bignum_st* number);
   void (*BN_free)(bignum_st* number);
 };
 
-// All of it or none. What the first call finds is the answer for good.
+// Loads all functions, or none if one is missing. The result of the first call is final.
 bool crypto_rsa_bind();
-const btkCryptoCalls* btkCrypto();  // null without it
+const btkCryptoCalls* btkCrypto();  // null if the library isn't available

@@ -1,4 +1,4 @@
-// DES with its round keys in reverse order; the tables are those of FIPS 46-3.
+// DES with its round keys in reverse order. The tables are those of FIPS 46-3.
 #include "toolkit/crypto/one_way.h"
 
 #include <algorithm>
@@ -14,7 +14,7 @@ namespace {
 constexpr int kBlock = 8;  // bytes
 constexpr int kRounds = 16;
 
-// Places of bits, from 1, the highest first.
+// Positions of bits, counted from 1 for the highest.
 constexpr uint8_t kInitial[64] = {58, 50, 42, 34, 26, 18, 10, 2, 60, 52, 44, 36, 28, 20, 12, 4,  //
                                   62, 54, 46, 38, 30, 22, 14, 6, 64, 56, 48, 40, 32, 24, 16, 8,  //
                                   57, 49, 41, 33, 25, 17, 9,  1, 59, 51, 43, 35, 27, 19, 11, 3,  //
@@ -98,7 +98,7 @@ std::array<uint64_t, kRounds> roundKeys(const uint8_t key[kBlock]) {
   return keys;
 }
 
-// Each box takes four bits of the half with a neighbour on either side.
+// The round function of DES. Each box gets four bits of the half and their two neighbours.
 uint32_t mix(uint32_t half, uint64_t key) {
   const uint64_t ring = uint64_t{half & 1} << 33 | uint64_t{half} << 1 | half >> 31;
   uint32_t result = 0;

@@ -1,12 +1,13 @@
-// Short texts as digits that nobody turns back without the key.
+// Turns short texts into digits that can't be converted back without the key.
 //
-// The cipher is DES, which is too weak for secrets: a program can search through all its keys.
+// The cipher is DES, which is too weak for secrets: a program can try all keys.
 #pragma once
 
 #include <cstdint>
 #include <string>
 #include <string_view>
 
-// 16 small hexadecimal digits for each 8 bytes that have begun; blanks fill up the last.
+// Returns 16 lower-case hexadecimal digits for each 8 bytes of the text. The last 8 bytes are
+// filled up with blanks.
 std::string scramble_string(std::string_view text, const uint8_t key[8]);
 void scramble_block(const uint8_t input[8], const uint8_t key[8], uint8_t output[8]);

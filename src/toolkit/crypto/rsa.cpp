@@ -10,10 +10,10 @@
 namespace {
 
 constexpr int kOaepPadding = 4;
-constexpr int kOaepBytes = 42;  // of each block
+constexpr int kOaepBytes = 42;  // bytes of each block that the padding takes
 constexpr int32_t kRoom = 2048;
 
-// A number until a key takes it.
+// Owns a number until a key takes it over.
 class Number {
  public:
   explicit Number(bignum_st* value) : value_(value) {}
@@ -41,7 +41,7 @@ bignum_st* ofBytes(std::string_view bytes) {
                                 static_cast<int>(bytes.size()), nullptr);
 }
 
-// The key owns the numbers when the answer is true.
+// Passes the numbers to a key. If the result is true, the key owns them.
 template <class Set, class... Numbers>
 bool give(Set* set, rsa_st* key, Numbers&... numbers) {
   if (!(numbers && ...) || set(key, numbers.get()...) != 1) return false;
@@ -49,7 +49,7 @@ bool give(Set* set, rsa_st* key, Numbers&... numbers) {
   return true;
 }
 
-// Decrypted text doesn't stay behind on the stack.
+// A buffer that is erased when it is destroyed, so that decrypted text doesn't remain on the stack.
 struct WorkingBuffer {
   uint8_t bytes[kRoom];
   int32_t length = 0;

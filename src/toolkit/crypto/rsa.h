@@ -1,7 +1,9 @@
-// Texts that only the holder of a private key can read. RSA with OAEP padding, block by block.
+// Encrypts texts that only the owner of a private key can read. Uses RSA with OAEP padding for each
+// block.
 //
-// The keys come from the program's settings: none is built in. Without OpenSSL's crypto library (library.h) everything
-// here fails. Encrypted bytes travel as Base64 (codecs/base64.h).
+// The keys come from the settings of the program; none is built in. If OpenSSL's crypto library
+// isn't available (library.h), all functions fail. Encrypted bytes are usually sent as Base64
+// (codecs/base64.h).
 #pragma once
 
 #include <cstdint>
@@ -9,19 +11,20 @@
 
 struct rsa_st;
 
-// "modulus:exponent" in decimal digits. Null for anything else.
+// Makes a key from "modulus:exponent" in decimal digits. Returns null if the text is invalid.
 rsa_st* btk_rsa_public_key(const char* text);
 
-// Unsigned numbers, the highest byte first.
+// The numbers of a private key. They are unsigned, with the highest byte first.
 struct btkRsaNumbers {
   std::string_view modulus, publicExponent, privateExponent;
   std::string_view primes[2], exponents[2], coefficient;
 };
 rsa_st* btk_rsa_private_key(const btkRsaNumbers& numbers);
 
-// Keys are the caller's. False without the library.
+// Frees a key, which the caller owns. Returns false if the library isn't available.
 bool btk_rsa_free(rsa_st* key);
 
-// At most 2,048 encrypted bytes, and as many decrypted ones. New blocks are for freemem; false leaves null and -1.
+// Encrypted data is limited to 2,048 bytes. The new blocks are freed with freemem. After a failure
+// the pointer is null and the length -1.
 bool btk_rsa_encrypt(const char* text, rsa_st* key, uint8_t** block, int32_t* length);
 bool btk_rsa_decrypt(const uint8_t* block, int32_t length, rsa_st* key, char** text);

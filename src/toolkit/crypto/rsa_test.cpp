@@ -14,7 +14,7 @@
 
 namespace {
 
-// A key for these tests alone.
+// A key that is used only in these tests.
 constexpr char kPublicKey[] =
     "1619964163285230287384188420837352818805108772648957291827596605047495535956240861913100"
     "7379800209747303167889828935930217847683587667689671898501941685910034797734423004970448"
@@ -74,7 +74,7 @@ TEST_F(Rsa, TextsComeBack) {
   freemem(block);
 }
 
-// openssl pkeyutl -encrypt -pkeyopt rsa_padding_mode:oaep
+// This block was written by: openssl pkeyutl -encrypt -pkeyopt rsa_padding_mode:oaep
 TEST_F(Rsa, ReadsWhatOpensslWrote) {
   const std::string block =
       btk_base64_bytes(

@@ -9,11 +9,14 @@ namespace {
 constexpr int32_t kWords = BTK_SCRAMBLE_ROOM;
 constexpr uint32_t kSaltOffset = 0x5A17C3E9;
 
-// Stored blobs depend on all of these.
-constexpr int32_t placeOf(int32_t word) { return (word * 12 + 7) % kWords; }  // 31 is prime
+// The numbers in the following functions must not change, because hidden texts are stored in files.
+
+// Shuffles the characters. Each place occurs once, because 31 is prime.
+constexpr int32_t placeOf(int32_t word) { return (word * 12 + 7) % kWords; }
 constexpr uint32_t addendOf(int32_t word) { return 0x9E3779B9u * (word + 1) ^ 0x7F4A7C15u; }
 constexpr uint32_t mixOf(uint32_t salt) { return salt * 0x85EBCA6Bu + 0xC2B2AE35u; }
-constexpr uint32_t shiftOf(uint32_t salt) { return salt % 12 * 2 + 1; }  // to 23, so 8 bits stay
+// The shift is at most 23, so 8 bits remain for the character.
+constexpr uint32_t shiftOf(uint32_t salt) { return salt % 12 * 2 + 1; }
 
 struct Text {
   char bytes[BTK_SCRAMBLE_ROOM] = {};
@@ -91,7 +94,8 @@ void btk_unscramble(const btkScrambled* blob, char text[BTK_SCRAMBLE_ROOM]) {
 }
 
 const char* btk_unscramble_ring(const btkScrambled* blob) {
-  thread_local char ring[3][BTK_SCRAMBLE_ROOM + 1];  // a damaged blob may fill all of a text
+  // If the record is damaged, the text may have no terminating zero of its own.
+  thread_local char ring[3][BTK_SCRAMBLE_ROOM + 1];
   thread_local uint32_t next = 0;
   char* text = ring[next++ % 3];
   btk_unscramble(blob, text);

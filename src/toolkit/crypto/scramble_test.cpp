@@ -31,7 +31,7 @@ TEST(Scramble, GivesTheTextBackForEverySalt) {
   EXPECT_TRUE(btk_scramble_same_text(&before, &blob));
 }
 
-// Blobs are stored.
+// The result must never change, because hidden texts are stored in files.
 TEST(Scramble, StaysAsItIs) {
   btkScrambled blob;
   btk_scramble(&blob, "a", 5);
@@ -55,7 +55,7 @@ TEST(Scramble, ResultsStayForThreeCalls) {
   EXPECT_FALSE(btk_unscramble_join(all, blobs, 0));
 }
 
-// Answers stay for the life of the process.
+// Another test runs this one in a child process, because the answers can't be reset.
 TEST(Scramble, DISABLED_answers) {
   btkScrambled given, answer;
   const auto ask = [&](const char* text) {

@@ -1,4 +1,4 @@
-// Names and numbers of sections are those of "Twofish: A 128-Bit Block Cipher" (1998).
+// The names and section numbers are those of "Twofish: A 128-Bit Block Cipher" (1998).
 #include "toolkit/crypto/twofish.h"
 
 #include <algorithm>
@@ -68,7 +68,7 @@ constexpr uint8_t kRs[4][8] = {{0x01, 0xA4, 0x55, 0x87, 0x5A, 0x58, 0xDB, 0x9E},
                                {0x02, 0xA1, 0xFC, 0xC1, 0x47, 0xAE, 0x3D, 0x19},
                                {0xA4, 0x55, 0x87, 0x5A, 0x58, 0xDB, 0x9E, 0x03}};
 
-// What one byte of a word adds to the product with the MDS matrix.
+// Returns what one byte of a word contributes to the product with the MDS matrix.
 uint32_t mdsColumn(int column, uint8_t byte) {
   uint32_t word = 0;
   for (int row = 0; row < 4; row++)
@@ -89,9 +89,10 @@ uint32_t rsWord(const uint32_t words[2]) {
 
 // ---- The key schedule (4.3)
 
-// One byte of h, before the matrix. The list's last word is used first.
+// Calculates one byte of the function h before the multiplication. The last word of the list is
+// used first.
 uint8_t substitute(int column, uint8_t byte, const Block& list, int count) {
-  static constexpr uint8_t kOrder[4][5] = {// which q: the last before the matrix, then upwards
+  static constexpr uint8_t kOrder[4][5] = {// 0 for q0, 1 for q1, in the reverse order of their use
                                            {1, 0, 0, 1, 1},
                                            {0, 0, 1, 1, 0},
                                            {1, 1, 0, 0, 0},
@@ -178,7 +179,8 @@ void shiftIn(uint8_t chain[kBlockBytes], int bit) {
   }
 }
 
-// Both directions encrypt the chain; what enters it is the encrypted bit.
+// Encrypts or decrypts single bits. Both encrypt the chain, and the encrypted bit is then shifted
+// into it.
 void cipherBits(twofish_cipher& cipher, const twofish_key& key, const uint8_t* input, int32_t bits,
                 uint8_t* output, bool isEncrypting) {
   for (int32_t i = 0; i < bits; i++) {
@@ -192,7 +194,7 @@ void cipherBits(twofish_cipher& cipher, const twofish_key& key, const uint8_t* i
   }
 }
 
-// Whole blocks, but for TWOFISH_CFB1. The number of bits that are done.
+// Processes whole blocks, or single bits for TWOFISH_CFB1. Returns the number of bits processed.
 int32_t cipherText(twofish_cipher& cipher, const twofish_key& key, const uint8_t* input,
                    int32_t bits, uint8_t* output, bool isEncrypting) {
   if (cipher.mode == TWOFISH_CFB1) {

@@ -1,6 +1,7 @@
 // Twofish, the block cipher of Schneier and others (1998), with keys of up to 256 bits.
 //
-// A key serves both directions. It holds no resources, but the key itself: clear it after use. Lengths are in bits.
+// A key can be used to encrypt and to decrypt. It needs no release, but should be erased after use.
+// Lengths are in bits.
 #pragma once
 
 #include <cstdint>
@@ -13,13 +14,14 @@ enum twofishResult : int32_t {
 
 struct twofish_key {
   int32_t bits;         // 128, 192 or 256
-  uint32_t words[8];    // the key, its first byte lowest, then zeros
+  uint32_t words[8];    // the key with its first byte in the lowest bits, then zeros
   uint32_t rounds[40];  // subkeys: 8 for whitening, 32 for the rounds
   uint32_t sboxes[4][256];
 };
 
-// A length between two of the cipher's is filled up with zeros. Without a text of hexadecimal digits the caller sets
-// the words, and then calls twofish_rekey.
+// Makes a key. A length that the cipher doesn't support is increased to the next one by adding
+// zeros. If `text`, which has hexadecimal digits, is null or empty, the caller must fill `words`
+// and call twofish_rekey.
 twofishResult twofish_make_key(twofish_key* key, int32_t bits, const char* text);
 void twofish_rekey(twofish_key* key);
 
@@ -27,13 +29,15 @@ enum twofishMode : uint8_t { TWOFISH_ECB = 1, TWOFISH_CBC = 2, TWOFISH_CFB1 = 3 
 
 struct twofish_cipher {
   twofishMode mode;
-  uint8_t chain[16];  // the initial value, then what the next call goes on with
+  uint8_t chain[16];  // the initial value, then the state for the next call
 };
 
-// `iv` has 32 hexadecimal digits; ECB ignores it, and without one it stays as it is.
+// Sets the mode and the initial value. `iv` has 32 hexadecimal digits. ECB ignores it. If it is
+// null, the initial value is unchanged.
 twofishResult twofish_cipher_init(twofish_cipher* cipher, twofishMode mode, const char* iv);
 
-// The answer is what was done: whole blocks of 128 bits; with CFB1 everything. Input and output may be the same.
+// Return the number of bits that were processed. ECB and CBC process whole blocks of 128 bits, CFB1
+// everything. Input and output may be the same buffer.
 int32_t twofish_block_encrypt(twofish_cipher* cipher, const twofish_key* key, const uint8_t* input,
                               int32_t bits, uint8_t* output);
 int32_t twofish_block_decrypt(twofish_cipher* cipher, const twofish_key* key, const uint8_t* input,

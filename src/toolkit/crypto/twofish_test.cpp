@@ -18,7 +18,7 @@ twofish_key keyOf(int32_t bits, const char* text) {
   return key;
 }
 
-// In as many calls as there are pieces, in place.
+// Processes the data in place, in `pieces` calls.
 std::string run(Cipher* cipher, twofishMode mode, const twofish_key& key, std::string data,
                 int32_t pieces = 1) {
   twofish_cipher state{};
@@ -73,7 +73,7 @@ TEST(Twofish, ChainsGoOnInTheNextCall) {
   }
 }
 
-// The first block is that of ECB with the initial value added before.
+// The first block must be that of ECB after adding the initial value.
 TEST(Twofish, ChainsBeginWithTheInitialValue) {
   const twofish_key key = keyOf(128, kKey);
   std::string iv(16, '\0');

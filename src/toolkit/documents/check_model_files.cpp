@@ -1,4 +1,4 @@
-// What people are told about model files that went through a tool with other line ends.
+// Checks model files that another program has given wrong line ends, and tells the user about them.
 #include <string>
 #include <vector>
 
@@ -23,7 +23,8 @@ bool isNewest(pfa* file) {
   return pfa_get_file_version(file, PFA_NEWEST, &newest) == 0 && newest == file->version;
 }
 
-// Whether there may be a corrected copy beside the file.
+// Returns true if there is enough space, and the permission to write, for a corrected copy beside
+// the file.
 bool hasRoom(pfa* file, const char* name) {
   int64_t size = 0;
   if (file_fits_in_dir(file, &size)) return true;

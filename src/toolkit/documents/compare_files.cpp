@@ -11,7 +11,8 @@
 
 namespace {
 
-// With its line feed. At the end of the file PFA_E_QUIT, and nothing.
+// Reads a whole line with its line feed. At the end of the file returns PFA_E_QUIT and an empty
+// line.
 int32_t readWholeLine(pfa* file, std::string* line) {
   line->clear();
   char piece[1024];

@@ -1,4 +1,4 @@
-// Inside the library: the files that are compared, and the log of their differences.
+// Inside the library: reading the files that are compared, and the log of their differences.
 #pragma once
 
 #include <cstdint>
@@ -12,14 +12,16 @@
 
 struct CompareLine {
   std::string text;
-  std::vector<std::string> directives;  // before it
+  std::vector<std::string> directives;  // directive lines before this line
 };
 
-// The lines that count. Nothing when the file can't be read to its end.
+// Returns the lines that are compared, without comments and empty lines. Returns nothing if the
+// file can't be read completely.
 std::optional<std::vector<CompareLine>> readLines(const char* name);
 void applyDirectives(const CompareLine& line, compareRules* rules);
 
-// It is opened by the first difference. One that can't be written is left out.
+// Writes differences to "dbgfile.dat", which is opened by the first difference. If it can't be
+// written, the log is omitted.
 class CompareLog {
  public:
   CompareLog(const char* name1, const char* name2) : names_{name1, name2} {}

@@ -15,12 +15,13 @@ bool isExponent(char c) { return c == 'e' || c == 'E' || c == 'd' || c == 'D'; }
 bool isSeparator(char c) { return std::string_view(" ,\t()").find(c) != std::string_view::npos; }
 bool isNumeral(char c) { return isDigit(c) || c == '.'; }
 
-// 0 behind the end.
+// Returns a character of the line, or 0 after its end.
 char at(std::string_view line, size_t position) {
   return position < line.size() ? line[position] : '\0';
 }
 
-// "+007" and "7" are the same. As a floating-point number a long one would lose its last digits.
+// Returns an integer in its shortest form, so that "+007" and "7" are equal. Converting it to
+// floating point would lose digits of long numbers.
 std::string plainInteger(const std::string& text) {
   const size_t first = text.find_first_of("123456789");
   if (first == text.npos) return "0";
@@ -77,7 +78,7 @@ compareToken next_token(std::string_view line, size_t* position) {
   for (; i < line.size() && !isSeparator(line[i]) && line[i] != '\n'; i++) {
     const char c = line[i];
     const char next = at(line, i + 1);
-    // "1.5-2.5" is two numbers.
+    // A sign between two digits begins a new number, so "1.5-2.5" consists of two numbers.
     if (isSign(c) && !token.text.empty() && isNumeral(line[i - 1]) && isNumeral(next)) break;
     const bool hasSign = isSign(next);
     if (isExponent(c) && isDigit(at(line, i + 1 + hasSign)) &&

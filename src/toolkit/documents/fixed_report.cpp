@@ -11,11 +11,11 @@
 namespace {
 
 constexpr double kTolerance = 1e-5;
-constexpr double kTiny = 1e-9;  // what is smaller gives no scale
+constexpr double kTiny = 1e-9;  // smaller volumes can't be used as a scale
 constexpr size_t kMostNumbers = 6;
 
-enum reportLine : int32_t {  // from 1
-  LINE_VOLUME = 2,           // its cube root is the scale of lengths
+enum reportLine : int32_t {  // numbers of lines, counted from 1
+  LINE_VOLUME = 2,           // the cube root of the volume is the scale for lengths
   LINE_LENGTH = 7,
   LINE_FIRST_MATRIX = 10,
   LINE_SECOND_MATRIX = 16,

@@ -1,4 +1,4 @@
-// Damaged documents and lists: foundation/fuzz/fuzz.h.
+// Fuzzing of documents and lists (foundation/fuzz/fuzz.h).
 #include "toolkit/fuzz.h"
 
 #include <cstring>
@@ -17,7 +17,8 @@ std::string written(const html_node* node) {
   return copy;
 }
 
-// A quote in a name can find a partner in what is written.
+// Returns false if a name contains characters of the syntax. For instance, a quote in a name could
+// pair with another one when the written text is read again.
 bool hasPlainNames(html_node* root) {
   const auto isPlain = [](const char* name) { return !strpbrk(name, "\"'<>/?"); };
   for (html_node* node = root; node; node = html_find_next(root, node, "", "", "")) {

@@ -1,7 +1,8 @@
-// Inside the library: lists, trees and texts of records that live in a zone or, without one, each in a block of its
-// own.
+// Inside the library: growing lists, trees and texts of plain records. The memory comes from a zone
+// or, if that is null, from separate blocks.
 //
-// What a zone gives isn't released. A piece that is larger than the zone's pages wants BTK_ZONE_LARGE_PAGES.
+// Memory in a zone isn't released. If a piece may be larger than a page of the zone, the zone needs
+// BTK_ZONE_LARGE_PAGES.
 #pragma once
 
 #include <algorithm>
@@ -31,7 +32,7 @@ inline char* zoneText(btkZone* zone, std::string_view text) {
   return copy;
 }
 
-// A list has room for the next power of two, and for 4 at least.
+// Appends an item. The list always has room for a power of two, and for at least 4 items.
 template <class T>
 void listAppend(btkZone* zone, T** items, int32_t* count, const T& item) {
   static_assert(std::is_trivially_copyable_v<T>);
@@ -55,9 +56,12 @@ void listRemove(T* items, int32_t* count, int32_t index, int32_t removed) {
   *count -= removed;
 }
 
-// ---- Trees. Those from files can be deeper than the stack
+// ---- Trees
+//
+// Trees aren't processed by recursion, because trees from files may be too deep for the stack.
 
-// `copy` makes a node without its children, `append` gives one to its parent.
+// Copies a tree. `copy` must copy a node without its children, `append` must add a child to its
+// parent.
 template <class Node, class Copy, class Append>
 Node* treeCopy(const Node* source, Copy copy, Append append) {
   if (!source) return nullptr;
@@ -76,7 +80,7 @@ Node* treeCopy(const Node* source, Copy copy, Append append) {
   return root;
 }
 
-// What lies in a zone stays.
+// Frees a tree. Nodes in a zone aren't freed.
 template <class Node, class Free>
 void treeFree(Node** root, Free freeNode) {
   std::vector<Node*> open;

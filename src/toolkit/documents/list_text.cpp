@@ -104,7 +104,8 @@ class Reader {
   void readWord() {
     const std::string_view text = take(rest_.find_first_of(kWordEnds, 1));
     sexp_atom* atom = sexp_atom_add(parent_, line_, wordType_, text);
-    line_ += countLines(text);  // a directive's first character can be anything
+    // The first character of a directive may be anything, even a line feed.
+    line_ += countLines(text);
     if (wordType_ != SEXP_WORD) parent_ = atom;
     wordType_ = SEXP_WORD;
   }
@@ -113,8 +114,8 @@ class Reader {
   sexp_atom* root_;
   sexp_atom* parent_;
   int32_t line_ = 1;
-  sexpType wordType_ = SEXP_WORD;  // of the next word
-  int32_t directives_ = 0;         // that the line's end closes
+  sexpType wordType_ = SEXP_WORD;  // type of the next word
+  int32_t directives_ = 0;         // number of directives that end with the current line
 };
 
 }  // namespace
@@ -142,7 +143,7 @@ sexp_atom* sexp_atom_create(btkZone* zone, int32_t line) {
 }
 
 sexp_atom* sexp_atom_set(sexp_atom* atom, sexpType type, std::string_view text) {
-  char* copy = zoneText(atom->zone, text);  // of what may be the old text
+  char* copy = zoneText(atom->zone, text);  // copied first, because `text` may be the old value
   clearValue(atom);
   atom->text = copy;
   atom->type = type;
@@ -185,7 +186,7 @@ void sexp_atom_free(sexp_atom** atom) {
   *atom = nullptr;
 }
 
-// Only quotes are escaped: other backslashes stay.
+// Removes backslashes before quotes. Other backslashes are kept, because nothing else is escaped.
 void sexp_unescape_quotes(sexp_atom* atom) {
   if (!atom || atom->type != SEXP_STRING) return;
   char* end = atom->text;

@@ -98,7 +98,7 @@ TEST(ListText, MayBeDeeperThanTheStack) {
   int depth = 0;
   for (const sexp_atom* atom = copy; atom->childCount > 0; atom = atom->children[0]) depth++;
   EXPECT_EQ(depth, kDepth);
-  EXPECT_EQ(written(copy), "null");  // the indentation alone has 160 GB
+  EXPECT_EQ(written(copy), "null");  // the indentation alone would take 160 GB
   sexp_tree_free(&copy);
   sexp_tree_free(&root);
 }

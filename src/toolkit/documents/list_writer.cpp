@@ -1,5 +1,6 @@
-// A list stands on one line unless it has a list or a comment inside: then each of these begins a line, indented, and
-// so does the ')'. Between lists at the top is an empty line.
+// Writes a list in a single line, unless it contains a list or a comment. In that case each of
+// these begins a new, indented line, and so does the ')'. There is an empty line between lists on
+// the top level.
 #include <algorithm>
 #include <optional>
 #include <string>
@@ -17,14 +18,14 @@ constexpr size_t kIndent = 4;
 
 class Writer {
  public:
-  // Without `text` only its size is wanted.
+  // If `text` is null, only the size is calculated.
   Writer(std::string* text, size_t depth) : text_(text), depth_(depth) {}
 
-  // The size.
+  // Writes an atom with everything below it and returns the size.
   size_t write(const sexp_atom* root) {
     struct Open {
       const sexp_atom* atom;
-      int32_t next;  // child
+      int32_t next;  // index of the next child
       bool hasBreak;
     };
     std::vector<Open> open = {{root, 0, false}};
@@ -70,7 +71,8 @@ class Writer {
     hasSeparator_ = true;
   }
 
-  // These answer whether a line began. A directive keeps all it has on its line, where it ends.
+  // The following functions return true if a new line was begun. A directive and everything in it
+  // stay on one line.
   bool start(const sexp_atom* atom) {
     const bool hasBreak =
         hasSeparator_ && directives_ == 0 &&
@@ -125,7 +127,7 @@ class Writer {
   }
 
   void writeValue(const sexp_atom* atom) {
-    char digits[512];  // the largest number has 309 and 6 more
+    char digits[512];  // the largest number has 309 digits before the point and 6 after it
     if (atom->type == SEXP_INTEGER) {
       put(std::to_string(atom->integer));
     } else if (atom->type == SEXP_REAL) {
@@ -138,7 +140,7 @@ class Writer {
     }
   }
 
-  // A backslash that stands alone before a quote, or the end, gets a second one.
+  // Writes a string in quotes. A single backslash before a quote, or at the end, is doubled.
   void writeString(const char* text) {
     put("\"");
     bool isAlone = false;
@@ -154,8 +156,8 @@ class Writer {
   size_t size_ = 0;
   size_t depth_;
   bool isAtLineStart_ = true;
-  bool hasSeparator_ = false;  // before what comes next
-  int32_t directives_ = 0;     // open ones
+  bool hasSeparator_ = false;  // before the next item
+  int32_t directives_ = 0;     // number of directives that haven't ended yet
 };
 
 std::optional<std::string> written(const sexp_atom* atom) {
@@ -166,7 +168,8 @@ std::optional<std::string> written(const sexp_atom* atom) {
 
 }  // namespace
 
-// No more than an array can hold. Indented, a short text of deep lists would take all memory.
+// Calculates the size first and refuses texts that an array couldn't hold. Otherwise a short text
+// with deeply nested lists could take all memory because of its indentation.
 bool sexp_write_atom(std::string* text, const sexp_atom* atom, int32_t depth) {
   const size_t size = Writer(nullptr, depth).write(atom);
   if (size >= INT32_MAX - std::min<size_t>(text->size(), INT32_MAX)) return false;

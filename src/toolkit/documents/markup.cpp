@@ -55,7 +55,8 @@ html_node* copyNode(btkZone* zone, const html_node* node) {
   return copy;
 }
 
-// The nodes that stand for the source, as roots. A copy comes first: the source may lie in what it replaces.
+// Returns the nodes to insert, as roots. The source is copied first, because it may be a part of
+// what it replaces.
 std::vector<html_node*> takeNodes(html_node* source, bool isWhole, bool isMoved) {
   html_node* root = isMoved ? source : html_tree_copy(nullptr, source);
   if (isWhole || !isHtmlElement(root)) return {root};
@@ -188,7 +189,8 @@ void html_set_attr(html_node* node, const char* name, const char* value) {
   if (!value) value = "";
   if (html_attr* attribute = html_find_attr(node, name)) {
     char* old = attribute->value;
-    attribute->value = zoneText(node->zone, value);  // which may be the old one
+    // The new value is copied before the old one is freed, because both may be the same text.
+    attribute->value = zoneText(node->zone, value);
     freeText(node, old);
   } else {
     html_node_add_attr(node, nameIn(node->mode, name), value);

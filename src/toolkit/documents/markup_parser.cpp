@@ -21,13 +21,13 @@ constexpr std::string_view kEmptyElements[] = {"AREA",  "BASE", "BASEFONT", "BR"
 static_assert(std::ranges::is_sorted(kImplicitEnds) && std::ranges::is_sorted(kEmptyElements));
 
 constexpr std::string_view kSpace = " \t\n\v\f\r";
-constexpr std::string_view kTokenSpace = " \t\n\r";  // behind a token
+constexpr std::string_view kTokenSpace = " \t\n\r";  // white space after a token
 
 // ---- Text and tags
 
 struct Piece {
-  std::string_view text;  // before the tag
-  std::string_view tag;   // without < and >, perhaps empty
+  std::string_view text;  // text before the tag
+  std::string_view tag;   // the tag without < and >; may be empty
 };
 
 class Scanner {
@@ -48,7 +48,8 @@ class Scanner {
   bool skipComment() {
     if (!hasCommentEnds_ || !text_.substr(at_).starts_with("<!--")) return false;
     const size_t end = text_.find("-->", at_ + 4);
-    hasCommentEnds_ = end != text_.npos;  // a search to the end is for once
+    // If there is no "-->", later comments needn't search for it again.
+    hasCommentEnds_ = end != text_.npos;
     if (hasCommentEnds_) at_ = end + 3;
     return hasCommentEnds_;
   }
@@ -74,13 +75,13 @@ class Scanner {
 
 struct Token {
   std::string_view text;
-  bool isQuoted = false;    // the second quote may be missing
-  int32_t equalsSigns = 0;  // behind it
+  bool isQuoted = false;    // true even if the closing quote is missing
+  int32_t equalsSigns = 0;  // number of '=' after the token
 
   bool isThere() const { return isQuoted || !text.empty(); }
 };
 
-// Takes the token and what separates it from the next.
+// Reads a token and skips the separators after it.
 Token readToken(std::string_view& rest, bool isValue) {
   rest.remove_prefix(std::min(rest.find_first_not_of(kSpace), rest.size()));
   if (rest.empty()) return {};
@@ -105,7 +106,7 @@ std::string upperCase(std::string_view text) {
   return btkToCase(std::string(text).c_str(), BTK_CASE_UPPER);
 }
 
-// What stands there until the first thing that is none.
+// Reads attributes up to the first token that isn't one.
 void readAttributes(html_node* node, std::string_view rest, bool hasCapitals) {
   while (true) {
     const Token name = readToken(rest, false);
@@ -138,11 +139,14 @@ class Parser {
   }
 
  private:
-  // Numbers are places in open_, -1 for none.
+  // An element whose end tag hasn't been read yet. The numbers are indexes in open_, or -1 for
+  // none.
   struct Open {
     html_node* node;
-    int32_t sameName;  // the one of this name around it
-    int32_t barrier;   // the innermost that no other element's end tag closes, perhaps itself
+    int32_t sameName;  // the next outer element with the same name
+    // The innermost element that end tags of other elements don't close. It may be this element
+    // itself.
+    int32_t barrier;
   };
 
   void parseTag(std::string_view tag) {
@@ -175,7 +179,7 @@ class Parser {
       mode_ = isHtml ? HTML_MODE : XML_MODE;
       if (isRootImplied_) dropRoot();
     }
-    if (open_.empty() && root_) return;  // behind the root's end
+    if (open_.empty() && root_) return;  // the text after the end of the root is ignored
 
     html_node* node = html_node_alloc(zone_, mode_, kind, isHtml ? "HTML" : isXml ? "xml" : name);
     readAttributes(node, attributes, hasCapitals);
@@ -211,7 +215,8 @@ class Parser {
     open_.push_back(entry);
   }
 
-  // An end tag closes the elements inside, too, if theirs may be missing. Any other is left out.
+  // Closes the innermost element of this name and all elements within it, if their end tags are
+  // optional. Other end tags are ignored.
   void close(std::string_view name) {
     const auto found = innermost_.find(name);
     if (found == innermost_.end() || found->second < open_.back().barrier) return;
@@ -231,7 +236,8 @@ class Parser {
   html_node* root_ = nullptr;
   bool isRootImplied_ = true;
   std::vector<Open> open_;
-  std::unordered_map<std::string_view, int32_t> innermost_;  // the open elements by their names
+  // The index of the innermost open element of each name.
+  std::unordered_map<std::string_view, int32_t> innermost_;
 };
 
 html_node* parseWide(btkZone* zone, htmlMode mode, const char16_t* text) {

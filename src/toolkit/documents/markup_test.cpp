@@ -27,7 +27,7 @@ constexpr char kXml[] = "<?xml version=\"1.0\" encoding=\"UTF-8\" standalone=\"y
 TEST(Markup, ReadsHtml) {
   const struct {
     const char* name;
-    std::string text, written;  // without the root
+    std::string text, written;  // without the root element
   } cases[] = {
       {"nothing", "", ""},
       {"a start tag closes nothing", "<p>a<p>b", "<P>a<P>b</P></P>"},
@@ -161,7 +161,7 @@ TEST(Markup, TurnsValues) {
   html_tree_free(&root);
 }
 
-// Neither the stack nor the time may depend on how deep it is.
+// Neither the use of the stack nor the time may depend on the depth of the tree.
 TEST(Markup, MayBeDeeperThanTheStack) {
   constexpr int kDepth = 200000;
   std::string text;

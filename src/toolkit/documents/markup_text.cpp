@@ -1,4 +1,4 @@
-// Trees as text, and what stands in their values.
+// Writes trees as text and converts values.
 #include <cstdlib>
 #include <cstring>
 #include <string>
@@ -16,7 +16,8 @@ constexpr struct {
   std::string_view reference;
 } kReferences[] = {{'"', "&quot;"}, {'\'', "&apos;"}, {'&', "&amp;"}, {'<', "&lt;"}, {'>', "&gt;"}};
 
-// A value that was read has one kind of quotes inside at most, unless it stood without any.
+// Writes a value in quotes. It contains both kinds of quotes only if it had none around it when it
+// was read; the double quotes are then written as &quot;.
 void writeValue(std::string& text, std::string_view value) {
   const bool hasQuotes = value.find('"') != value.npos;
   const bool hasBoth = hasQuotes && value.find('\'') != value.npos;
@@ -77,7 +78,8 @@ std::string textOf(const html_node* root) {
   }
 }
 
-// The length of a number that ends with '_', and of that; 0 for anything else.
+// Reads a number that is followed by '_'. Returns the length of both, or 0 if there is no such
+// number.
 size_t readNumber(const char* text, int base, unsigned long* number) {
   char* end;
   *number = strtoul(text, &end, base);

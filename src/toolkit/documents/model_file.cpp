@@ -21,7 +21,8 @@ int32_t readLine(pfa* file, int32_t room, std::string* line) {
   return status;
 }
 
-// A carriage return waits for the byte behind it, which may be in the next chunk.
+// Removes carriage returns before line feeds. A carriage return at the end of a chunk is kept until
+// the next byte is known.
 class Corrector {
  public:
   std::string correct(std::string_view bytes) {
@@ -58,7 +59,8 @@ int32_t copyCorrected(pfa* source, pfa* target) {
   return status == PFA_E_QUIT ? write(target, corrector.rest()) : status;
 }
 
-// What was written may still fail when the file is closed. Half a version would be taken for the newest.
+// Writes the corrected file. If writing or closing fails, the new version is deleted, because an
+// incomplete file would be taken for the newest version.
 int32_t writeNextVersion(pfa* source, pfa* target) {
   const int32_t opened = pfa_fopen_a(target, PFA_NEXT, "wb");
   if (opened != 0) return opened;
@@ -73,7 +75,8 @@ int32_t writeNextVersion(pfa* source, pfa* target) {
 
 bool is_model_banner_line(std::string_view line) { return line.starts_with(kBanner); }
 
-// The banner tells when the end of the header line doesn't.
+// Returns true if lines end with carriage returns. This can be seen in the header line or, if that
+// was corrected already, in the banner.
 static bool hasReturns(pfa* file, std::string line) {
   if (line.ends_with("\r\n")) return true;
   do {
@@ -104,7 +107,7 @@ bool convert_model_line_ends(pfa* source, pfa* target, int32_t* status, btkModel
       result = writeNextVersion(source, target);
       isDone = result == 0;
     }
-    static_cast<void>(pfa_close(source));  // it was only read
+    static_cast<void>(pfa_close(source));  // errors don't matter, because the file was only read
   }
   if (release) std::copy_n(found, sizeof(found), *release);
   if (status) *status = result;

@@ -1,7 +1,7 @@
-// The text at the head of a model file, and files whose lines got a carriage return on the way, which the host can't
-// read.
+// Handles the text at the start of model files, and model files whose lines end with a carriage
+// return and a line feed, which the host can't read.
 //
-//   #ZEM word 1 2 3 4 5 6 R12     the ninth field is the release that wrote it
+//   #ZEM word 1 2 3 4 5 6 R12     the ninth field is the release that wrote the file
 //   ...
 //   #Tarn ...                     the banner; compressed data may follow
 #pragma once
@@ -13,22 +13,25 @@
 
 bool is_model_banner_line(std::string_view line);
 
-using btkModelRelease = char[5];  // "" without a header
+using btkModelRelease = char[5];  // "" if the file has no header
 
-// Whether the lines of a file that is open for reading need correcting. It stands at its start afterwards. `status`,
-// which may be null, is that of reading the first line.
+// Returns true if the line ends of a file must be corrected. The file must be open for reading and
+// is rewound afterwards. `status` may be null; it becomes the status of reading the first line.
 bool model_header_check(pfa* file, int32_t* status, btkModelRelease& release);
 
-// Writes the next version of the target without the carriage returns of line ends. False, with a status, when the
-// source needs no correcting, and when that can't be completed: then there is no new version. The results may be null.
+// Writes the next version of `target`, without carriage returns before line feeds. Returns false
+// and a status if the source needs no correction or if writing fails; then there is no new version.
+// `status` and `release` may be null.
 bool convert_model_line_ends(pfa* source, pfa* target, int32_t* status, btkModelRelease* release);
 bool convert_model_line_ends_by_name(const char* source, const char* target, int32_t* status,
                                      btkModelRelease* release);
 
-// Tells on standard error what is wrong with a file, or with those in a folder, and corrects it unless `onlyChecks`.
-// A file that isn't the newest version is left as it is: corrected, it would be.
+// Reports problems of a file, or of all files in a folder, on standard error, and corrects them
+// unless `onlyChecks` is set. Files that aren't the newest version are only reported, because the
+// corrected copy would become the newest.
 void check_convert_model_files(pfa* file, bool onlyChecks, bool recursive);
 
-// From where the open file stands, which is its start. `offset` is where compressed data begins, or could. 1 or 0; 11
-// for null.
+// Returns 1 if the file contains compressed data, 0 if not, 11 if a parameter is null. The file
+// must be open and at its start. `offset` becomes the position where compressed data begins or
+// could begin.
 int32_t pfa_file_is_compressed(pfa* file, int32_t* offset);

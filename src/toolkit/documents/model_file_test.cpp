@@ -55,7 +55,8 @@ TEST_F(ModelFile, NeedsCorrectingByItsHeader) {
 }
 
 TEST_F(ModelFile, LosesOnlyTheReturnsOfLineEnds) {
-  const std::string filler(32768 - kHeader.size() - 3, 'x');  // the chunk ends behind the next '\r'
+  // The first chunk ends after the next '\r'.
+  const std::string filler(32768 - kHeader.size() - 3, 'x');
   write(kHeader + "\r\n" + filler + "\r\na\rb\r\r\n\r");
   EXPECT_EQ(converted(), kHeader + "\n" + filler + "\na\rb\r\n\r");
   write(kHeader + "\n");

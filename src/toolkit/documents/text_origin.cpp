@@ -11,17 +11,17 @@
 
 namespace {
 
-// The character U+10000 + n stands for registration n.
+// Registration n is identified by the character U+10000 + n.
 constexpr char16_t kHigh = 0xD800, kLow = 0xDC00, kSurrogateMask = 0xFC00;
 constexpr size_t kTagLength = 2;
 
 struct Registration {
-  std::u16string text;  // with its tag
+  std::u16string text;  // including the invisible character
   int32_t kind;
   std::optional<std::string> details[2];
   int64_t number;
   mutable int32_t place = 0;
-  mutable textOrigin origin = {};  // as callers see it
+  mutable textOrigin origin = {};  // the record that callers get
 
   auto key() const {
     return std::tuple(std::u16string_view(text).substr(kTagLength), kind,
@@ -31,7 +31,7 @@ struct Registration {
 };
 
 struct Registrations {
-  std::set<Registration> sorted;  // its elements stay where they are
+  std::set<Registration> sorted;  // the addresses of its elements never change
   std::vector<const Registration*> byNumber;
 };
 
@@ -52,7 +52,8 @@ Registration makeRegistration(const char16_t* text, const textOrigin& origin) {
   return made;
 }
 
-// TEXT_ORIGIN_NONE if the text begins with something else.
+// Returns the number of the registration, or TEXT_ORIGIN_NONE if the text begins with another
+// character.
 int32_t readTag(const char16_t* text) {
   if ((text[0] & kSurrogateMask) != kHigh || (text[1] & kSurrogateMask) != kLow)
     return TEXT_ORIGIN_NONE;

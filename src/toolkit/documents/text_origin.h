@@ -1,29 +1,37 @@
-// Where the texts come from that a user sees: for who looks for the cause of a wrong one.
+// Finds out where texts that a user sees come from, to help with wrong texts.
 //
-// With TEXT_ORIGIN_TRACKING in the environment, a text that is registered gets an invisible character in front, which
-// leads back to its origin wherever the text goes. Without it nothing is tracked. For one thread at a time.
+// If the environment contains TEXT_ORIGIN_TRACKING, each registered text gets an invisible
+// character at its start, which identifies its origin wherever the text is copied. Otherwise
+// nothing is tracked. Only one thread may use this at a time.
 #pragma once
 
 #include <cstdint>
 
-constexpr int32_t TEXT_ORIGIN_NONE = 0x100000;  // one more than there can be
+// The result if there is no registration. It is greater than the number of any registration.
+constexpr int32_t TEXT_ORIGIN_NONE = 0x100000;
 
-// What kinds and details mean is up to who registers.
+// The origin of a text. The caller decides what kinds and details mean.
 struct textOrigin {
   int32_t kind;
-  const char* details[2];  // of kind 0 both, of 1, 3 and 4 the first; each may be null
-  int64_t number;          // of kind 2
+  // Kind 0 has both details, kinds 1, 3 and 4 the first one; each may be null.
+  const char* details[2];
+  int64_t number;  // only for kind 2
 };
 
 bool text_origin_tracking_enabled();
 
-// The number of the registration, or TEXT_ORIGIN_NONE. The same text and origin have one registration. `text` becomes
-// the text with its character, which stays for good.
+// Registers a text and returns the number of the registration, or TEXT_ORIGIN_NONE. Registering the
+// same text and origin again returns the same number. `text` becomes the text with its invisible
+// character, which is valid until the process ends.
 int32_t text_origin_track(const char16_t** text, const textOrigin& origin);
 
-// Null when there is none.
-const textOrigin* text_origin_get(int32_t number, const char16_t** text);  // which may be null
-const textOrigin* text_origin_of(const char16_t* text, int32_t* number);   // of its first character
+// Returns the origin of a registration, or null if there is none. `text` may be null; it becomes
+// the registered text.
+const textOrigin* text_origin_get(int32_t number, const char16_t** text);
+// Returns the origin of a text, which is found by its first character, or null if there is none.
+// `number` becomes the number of the registration.
+const textOrigin* text_origin_of(const char16_t* text, int32_t* number);
 
-const char16_t* text_origin_find_tag(const char16_t* text);  // anywhere; null without
+// Searches the whole text for an invisible character and returns its position, or null.
+const char16_t* text_origin_find_tag(const char16_t* text);
 const char16_t* text_origin_skip_tag(const char16_t* text);

@@ -16,7 +16,7 @@ std::u16string substituted(const std::u16string& text) {
   return line;
 }
 
-// Variables stay for the life of the process.
+// Another test runs this one in a child process, because variables can't be removed.
 TEST(TextVariables, DISABLED_lines) {
   EXPECT_EQ(trl_define_variable(u"X", u"a"), TRL_DEFINED);
   EXPECT_EQ(trl_define_variable(u"X", u"abc"), TRL_REPLACED);

@@ -10,7 +10,7 @@
 
 namespace {
 
-// Nothing but one '&'.
+// True if the line contains only a single '&'.
 bool isContinuationLine(std::string_view line) {
   const size_t mark = line.find_first_not_of(" ,\t\n\r");
   return mark != line.npos && line[mark] == '&' &&
@@ -19,7 +19,8 @@ bool isContinuationLine(std::string_view line) {
 
 // ---- Comparing
 
-// With a log also blanks may count.
+// Returns true if the lines are different. `rules.hasBlankCounts` has an effect only if there is a
+// log.
 bool linesDiffer(std::string_view line1, std::string_view line2, const compareRules& rules,
                  int32_t number = 0, CompareLog* log = nullptr) {
   if (isContinuationLine(line1) || isContinuationLine(line2)) return false;
@@ -54,7 +55,8 @@ bool hasMatch(std::string_view text, const std::vector<CompareLine>& lines, comp
   return false;
 }
 
-// Equal lines are found at once; only the others are compared with each.
+// Logs the lines that aren't in the other file and returns their number. Identical lines are found
+// quickly in a set; only the others are compared with each line.
 int32_t logUnmatched(const std::vector<CompareLine>& lines, const std::vector<CompareLine>& others,
                      compareRules rules, const char* marker, CompareLog* log) {
   std::unordered_set<std::string_view> texts;

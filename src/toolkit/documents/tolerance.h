@@ -1,8 +1,8 @@
-// Comparing text files whose numbers may differ by rounding.
+// Compares text files in which numbers may differ by rounding.
 //
-// Differences are appended to "dbgfile.dat" in the current folder; names and counts go to standard output. Lines that
-// are empty or begin with '!' don't count. A line such as "<< ABS_EPS = 1.0e-3 REL_EPS = 0.01" in either file sets the
-// tolerances from there on.
+// Differences are appended to the file "dbgfile.dat" in the current folder; names and totals are
+// printed to standard output. Empty lines and lines that begin with '!' are ignored. A line such as
+// "<< ABS_EPS = 1.0e-3 REL_EPS = 0.01" in either file sets the tolerances for the lines after it.
 #pragma once
 
 #include <cstdint>
@@ -14,10 +14,12 @@ struct pfa;
 enum compareResult : int32_t { COMPARE_SAME = 0, COMPARE_DIFFERENT = 1, COMPARE_NOT_OPENED = 9 };
 
 struct compareRules {
-  bool hasBlankCounts = false;   // "a b" and "a  b" differ; not with lines in any order
-  bool hasMixedNumbers = false;  // "1" and "1.0" may be equal
-  // Numbers are equal when they differ by less than `absolute`, and by no more than `relative` times the larger one
-  // unless that is tiny.
+  // If set, "a b" and "a  b" are different. Has no effect if the lines are compared in any order.
+  bool hasBlankCounts = false;
+  // If set, "1" and "1.0" may be equal.
+  bool hasMixedNumbers = false;
+  // Two numbers are equal if they differ by less than `absolute`, and by no more than `relative`
+  // times the larger one. The second condition is ignored if both numbers are within `absolute`.
   double absolute = 0;
   double relative = 0;
 };
@@ -26,14 +28,17 @@ compareResult compare_files_tol(const char* name1, const char* name2, const comp
 compareResult compare_files_any_order(const char* name1, const char* name2,
                                       const compareRules& rules);
 
-// Reports of a fixed layout: lines 10 to 12 and 16 to 18 are the rows of two matrices, and some others have tolerances
-// of their own. Only numbers count, and the text of lines without any.
+// Compares reports with a fixed layout: lines 10 to 12 and 16 to 18 contain the rows of two
+// matrices, and some other lines have their own tolerances. Only numbers are compared, except in
+// lines without numbers.
 compareResult compare_fixed_report_files(const char* name1, const char* name2);
 
-// ---- The steps of these comparisons, for callers with their own. Nothing is printed or logged
+// ---- The steps of these comparisons, for callers with their own comparison
+//
+// The single steps of a comparison print and log nothing.
 
-// Reads the next line that counts, without its end. LINE_DIRECTIVE is one for parse_tolerance_directive, LINE_NONE the
-// end of the file.
+// Reads the next line that isn't ignored, without its line end. LINE_DIRECTIVE means that the line
+// is for parse_tolerance_directive, LINE_NONE the end of the file.
 enum significantLine : int32_t {
   LINE_FAILED = -1,
   LINE_NONE = 0,
@@ -42,16 +47,18 @@ enum significantLine : int32_t {
 };
 significantLine read_significant_line(pfa* file, std::string* line);
 
-// "<< ABS_EPS = 1.0e-3": integers don't count. What isn't understood changes nothing.
+// Reads tolerances from a line such as "<< ABS_EPS = 1.0e-3". They must be real numbers, not
+// integers. An invalid line has no effect.
 void parse_tolerance_directive(std::string_view line, compareRules* rules);
 
-// True when the lines differ.
+// Returns true if the lines are different.
 bool compare_lines_tol(std::string_view line1, std::string_view line2, const compareRules& rules);
 
-// 1 when a line of the file is the same by the rules, else 0; COMPARE_NOT_OPENED when it can't be read.
+// Returns 1 if the file contains a line that is equal by the rules, 0 if not, and
+// COMPARE_NOT_OPENED if the file can't be read.
 int32_t file_has_matching_line(const char* name, std::string_view line, const compareRules& rules);
 
-// What a line consists of: blanks, commas, tabs and parentheses separate its tokens.
+// The kinds of tokens in a line. Tokens are separated by blanks, commas, tabs and parentheses.
 enum tokenClass : int32_t {
   TOKEN_NONE = 0,
   TOKEN_INTEGER = 1,
@@ -60,14 +67,15 @@ enum tokenClass : int32_t {
   TOKEN_ANY = 4,  // "*"
 };
 struct compareToken {
-  std::string text;  // with "e+5" for "D5"
+  std::string text;  // exponents are written as "e+5", even if the file has "D5"
   tokenClass kind;
-  size_t skipped;  // characters before it
+  size_t skipped;  // number of separators before the token
 
   bool isNumber() const { return kind == TOKEN_INTEGER || kind == TOKEN_REAL; }
   double value() const;
 };
 tokenClass token_class(std::string_view text);
-compareToken next_token(std::string_view line, size_t* position);  // moves behind it
+// Reads the next token and moves `position` behind it.
+compareToken next_token(std::string_view line, size_t* position);
 bool numbers_differ(const compareToken& a, const compareToken& b, const compareRules& rules);
 bool tokens_differ(const compareToken& a, const compareToken& b, const compareRules& rules);

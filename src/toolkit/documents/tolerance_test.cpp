@@ -96,7 +96,7 @@ TEST_F(Tolerance, LogsWhatDiffers) {
 TEST_F(Tolerance, KnowsTheLinesOfAReport) {
   const struct {
     const char* name;
-    int line;  // the others are equal
+    int line;  // all other lines are equal
     const char *text1, *text2;
     compareResult result;
   } cases[] = {

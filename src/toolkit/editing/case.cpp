@@ -13,13 +13,13 @@
 
 namespace {
 
-constexpr char kCaseGap = 0x20;  // between a capital and its small letter
+constexpr char kCaseGap = 0x20;  // difference between a capital and its small letter
 
 bool isAsciiLetterOrDigit(char c) {
   return ('a' <= c && c <= 'z') || ('A' <= c && c <= 'Z') || ('0' <= c && c <= '9');
 }
 
-// None for a text that isn't UTF-8.
+// Converts a text as 16-bit units. Returns nothing if the text isn't valid UTF-8.
 template <class Change>
 std::optional<std::string> changeWide(const char* source, Change change) {
   if (!plat::IsUtf8(source)) return {};

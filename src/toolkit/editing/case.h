@@ -1,13 +1,13 @@
-// Capitals and small letters of narrow text, whether the toolkit runs with Unicode or without.
+// Converts narrow text to upper or lower case, in sessions with and without Unicode.
 //
-// The caller has room for the result, which can be longer than the source: some capitals have more bytes. Source and
-// destination may be the same only where that room is there, too.
+// The result can be longer than the source, because some capital letters have more bytes, so the
+// caller must provide enough room. Source and destination may be the same if there is enough room.
 #pragma once
 
 #include <cstdint>
 #include <string>
 
-// A source that isn't UTF-8 is copied as it is, and reported.
+// If the source isn't valid UTF-8, it is copied unchanged and this is reported.
 void ConvertToUpper_BothEncodings(const char* source, char* destination);
 void ConvertToLower_BothEncodings(const char* source, char* destination);
 enum btkCaseMode : int32_t { BTK_CASE_LOWER = 0, BTK_CASE_UPPER = 1 };
@@ -16,20 +16,25 @@ void ConvertCase_BothEncodings(const char* source, char* destination, int32_t mo
 void zem_cnvrt_to_title(const char* source, char* destination);
 bool str_has_upper_case(const char* text);
 
-// The same without a question of room.
+// Does the same as ConvertCase_BothEncodings, but returns a string of any length.
 std::string btkToCase(const char* source, btkCaseMode mode);
 
-// ---- Single bytes: ASCII, and Latin-1 in its mode
+// ---- Single bytes: ASCII letters, and Latin-1 letters in Latin-1 mode
 
-// Without Unicode, in French, German, Italian, Spanish or Portuguese. Decided once.
+// True in a session without Unicode whose language is French, German, Italian, Spanish or
+// Portuguese. The first result is kept.
 bool latin1_single_byte_mode();
 char char_to_upper(char byte);
 char char_to_lower(char byte);
-// They answer the destination's end. A text that is UTF-8 all the same keeps what isn't ASCII.
+// The following two functions return the end of the destination. If the text is valid UTF-8, only
+// its ASCII letters are changed.
 char* str_to_upper_bytes(const char* source, char* destination);
 char* str_to_lower_bytes(const char* source, char* destination);
 
-// ---- Comparing: ASCII in any case, as if all were capitals
+// ---- Comparing without regard to the case of ASCII letters
+//
+// Letters are compared as upper case, which matters for their order relative to '_' and other
+// signs.
 
 int ascii_stricmp(const char* a, const char* b);
 int ascii_strnicmp(const char* a, const char* b, int32_t count);

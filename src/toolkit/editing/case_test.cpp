@@ -18,7 +18,7 @@ std::string title(const char* text) {
 
 TEST(Case, FollowsUnicode) {
   EXPECT_EQ(btkToCase("stra\u00DFe \u00E9", BTK_CASE_UPPER), "STRA\u00DFE \u00C9");
-  EXPECT_EQ(btkToCase("\u0250", BTK_CASE_UPPER), "\u2C6F");  // three bytes from two
+  EXPECT_EQ(btkToCase("\u0250", BTK_CASE_UPPER), "\u2C6F");  // three bytes instead of two
   char text[] = "\u00C9tude B";
   ConvertToLower_BothEncodings(text, text);
   EXPECT_STREQ(text, "\u00E9tude b");
@@ -42,7 +42,8 @@ TEST(Case, DamagedTextStaysAndIsReported) {
   EXPECT_NE(output.find("same"), output.npos) << output;
 }
 
-// Without Unicode, as "ÉE" in Latin-1 and in UTF-8.
+// In a session without Unicode. Another test runs this one in child processes, with "ÉE" in Latin-1
+// and in UTF-8.
 TEST(Case, DISABLED_bytes) {
   btk_unicode_disable();
   lang_set_current(getenv("TEST_IN_FRENCH") ? BTK_FRENCH : BTK_ENGLISH);

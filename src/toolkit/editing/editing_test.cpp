@@ -12,7 +12,7 @@
 
 namespace {
 
-// The text of a new block, which is released.
+// Copies a new text into a string and frees it.
 template <class Unit>
 std::basic_string<Unit> taken(Unit* block) {
   const std::basic_string<Unit> text = block;
@@ -133,7 +133,7 @@ TEST(Bounded, NeverWritesBehindTheEnd) {
   char16_t wide[9] = u"abc";
   EXPECT_FALSE(wstr_cat_bounded(wide, u"defg", 8));
   EXPECT_EQ(std::u16string(wide), u"abcdefg");
-  EXPECT_TRUE(wstr_cat_bounded(wide, u"xyz", 3));  // it is longer already
+  EXPECT_TRUE(wstr_cat_bounded(wide, u"xyz", 3));  // the text is longer than that already
   EXPECT_EQ(std::u16string(wide), u"abcdefg");
   wide[3] = 0;
   EXPECT_TRUE(wstr_cat_bounded(wide, u"defg", 6));

@@ -1,9 +1,9 @@
-// A character that a text may not hold is written as another one, and comes back:
+// Replaces a character that a text may not contain by another one, so that it can be restored:
 //
 //   str_escape_char("a b_c", ' ', '_', '\\')          a_b\_c
 //   str_unescape_char("a_b\\_c", '_', ' ', '\\')      a b_c
 //
-// New texts are for freemem.
+// The caller frees the new texts with freemem.
 #pragma once
 
 #include <cstdint>
@@ -15,5 +15,6 @@ char16_t* wstr_unescape_char(const char16_t* text, char16_t from, char16_t to, c
 
 char16_t* wstr_replace_char(const char16_t* text, char16_t from, char16_t to);
 
-// In the escape runs of the toolkit (unicode/escape_run.h), in place: t, u, blank and b become ", !, ~ and l. 0.
+// Changes markers within escape runs (unicode/escape_run.h) in place: t, u, blank and b become ",
+// !, ~ and l. Returns 0.
 int32_t wstr_escape_markers(char16_t* text);

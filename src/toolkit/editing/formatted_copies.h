@@ -1,10 +1,12 @@
-// Formatted text of any length in a block of its own, for freemem. Formats: runtime/print.h.
+// Formatted texts of any length in new blocks, which the caller frees with freemem. The formats are
+// those of runtime/print.h.
 #pragma once
 
 #include <cstdint>
 
-char* str_printf_dup(const char* format, ...);  // null when it can't be printed
+char* str_printf_dup(const char* format, ...);  // returns null on failure
 char16_t* wstr_printf_dup(const char* format, ...);
-char* str_printf_cat(char* destination, const char* format, ...);  // behind a text with room for it
+// Appends formatted text to `destination`, which must have enough room.
+char* str_printf_cat(char* destination, const char* format, ...);
 
-char* wstr_to_str_dup_nonempty(const char16_t* text);  // null for an empty text
+char* wstr_to_str_dup_nonempty(const char16_t* text);  // returns null for an empty text

@@ -1,4 +1,4 @@
-// Damaged patterns, words, names and paths: foundation/fuzz/fuzz.h.
+// Fuzzing of patterns, words, names and paths (foundation/fuzz/fuzz.h).
 #include "toolkit/fuzz.h"
 
 #include <cstring>
@@ -18,13 +18,14 @@ namespace {
 
 using fuzz::check;
 
-// Texts end at their first 0, and each has a block of its own, so that the sanitizer sees the byte behind it.
+// Copies a text up to its first zero into a block of exactly its size, so that the sanitizer
+// notices access behind it.
 template <class Unit>
 std::vector<Unit> blockOf(const std::basic_string<Unit>& text) {
   return {text.c_str(), text.c_str() + std::char_traits<Unit>::length(text.c_str()) + 1};
 }
 
-// The pattern is the first line. Repeated, it has many stars.
+// The first line of the input is the pattern. Repeating it produces patterns with many stars.
 void matchPattern(const std::string& bytes) {
   const size_t line = std::min(bytes.find('\n'), bytes.size());
   std::string pattern = bytes.substr(0, line);

@@ -114,7 +114,7 @@ Unit** readLines(PF_File_Ptr* stream) {
     insertNarrow(&texts, str_cut_newline(line));
   }
   if (status == PFU_END_OF_FILE) {
-    if (*line) insertNarrow(&texts, line);  // without a line end
+    if (*line) insertNarrow(&texts, line);  // the last line may have no line end
   } else {
     freeTexts(&texts);
   }

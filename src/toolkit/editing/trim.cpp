@@ -117,7 +117,8 @@ void str_remove_pattern_heads(char* text, const char* pattern) {
 
 char* str_keep_printable(const char* source, char* destination) {
   for (; *source; source++) {
-    const auto byte = static_cast<unsigned char>(*source);  // above 127 of a longer character
+    // Values above 127 are parts of longer characters.
+    const auto byte = static_cast<unsigned char>(*source);
     if (isSpace(*source) || (byte >= ' ' && byte != 127)) *destination++ = *source;
   }
   *destination = 0;

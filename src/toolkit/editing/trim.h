@@ -1,36 +1,45 @@
-// White space, line ends and single characters of texts: taken away, added or replaced in place.
+// Removes, adds or replaces white space, line ends and other characters in place.
 #pragma once
 
 #include <cstdint>
 
-// ---- White space at both ends
+// ---- White space at the start and the end
 
-void wstr_trim(char16_t* text);               // all in front; blanks, tabs and line feeds behind
-void wstr_trim_end(char16_t* text);           // blanks, tabs and line feeds
-int32_t wstr_trim_cr_end(char16_t* text);     // carriage returns; 0
-int32_t wstr_trim_space_end(char16_t* text);  // all; 0
-// What is in front stays in the buffer: the answer is where the text begins. Null for null.
+// Removes all white space at the start, and blanks, tabs and line feeds at the end.
+void wstr_trim(char16_t* text);
+void wstr_trim_end(char16_t* text);           // removes blanks, tabs and line feeds
+int32_t wstr_trim_cr_end(char16_t* text);     // removes carriage returns; returns 0
+int32_t wstr_trim_space_end(char16_t* text);  // removes all white space; returns 0
+// Returns the address of the first character that isn't white space. The characters before it stay
+// in the buffer. Returns null for a null text.
 char16_t* wstr_trim_space_both(char16_t* text);
 void wstr_skip_space(const char16_t** text);
-char* str_trim_line(char* text);  // the same, of the first line; null for null
+// Trims the first line like wstr_trim_space_both and cuts the text after it. Returns null for a
+// null text.
+char* str_trim_line(char* text);
 
-bool wstr_is_blank(const char16_t* text);  // null, or nothing but blanks and tabs
+// True if the text is null, empty or consists of blanks and tabs.
+bool wstr_is_blank(const char16_t* text);
 bool str_is_space_only(const char* text);
-// Both inclusive, or to the text's end.
+// Returns true if the characters from `first` to `last`, both inclusive, are white space. The range
+// ends at the terminating zero at the latest.
 bool str_range_is_space(const char* first, const char* last);
 
-// Blanks, so that `width` bytes are full with the 0. False, with the text as it was, when it is empty or too long.
+// Appends blanks until the text and its terminating zero take `width` bytes. Returns false and
+// changes nothing if the text is empty or too long.
 bool str_pad_right(char* text, int32_t width);
 
-// ---- Line feeds; null for null
+// ---- Line feeds. These return null for a null text
 
-char* str_cut_newline(char* text);  // the first, and all behind it
+char* str_cut_newline(char* text);  // cuts the text at the first line feed
+// Cuts the text at the last line feed.
 char16_t* wstr_cut_last_newline(char16_t* text);
 
 // ---- Characters
 
-char16_t* wstr_dot_tail(char16_t* text);  // the last three become dots; null for null
-// Takes the first character of each occurrence away.
+// Replaces the last three characters by dots. Returns null for a null text.
+char16_t* wstr_dot_tail(char16_t* text);
+// Removes the first character of each occurrence of the pattern.
 void str_remove_pattern_heads(char* text, const char* pattern);
-// Copies all but control characters, of which white space stays; answers the copy's end.
+// Copies the text without control characters, but keeps white space. Returns the end of the copy.
 char* str_keep_printable(const char* source, char* destination);

@@ -1,15 +1,17 @@
-// Streams over handles of the system, for programs that need no records of portable file access (stream.h).
+// Buffered streams over system handles, for programs that don't use the records of portable file
+// access (stream.h).
 //
-//   pfuPath name = "parts/list.txt";  // rewritten: '|' is the one separator in names that these functions give
+//   pfuPath name = "parts/list.txt";  // is rewritten in place, with '|' as separator
 //   PF_File_Ptr* stream;
 //   if (pfu_fopen(name, PFU_READ, PFU_TEXT, 512, &stream) != PFU_SUCCESS) return;
 //
-// They have statuses of their own: 1 is success. Text has CR LF in the file and a line feed in memory; a CR alone is
-// dropped. Between reading and writing there is a pfu_fseek or a pfu_fflush. What was written is complete when
-// pfu_fclose has answered 1.
+// These functions return a pfuStatus, where success is 1. Text files have CR LF at the end of a
+// line, text in memory only a line feed; a CR alone is dropped. Call pfu_fseek or pfu_fflush
+// between reading and writing. Written data is complete only when pfu_fclose has returned
+// PFU_SUCCESS.
 //
-// Names have 255 bytes at most; longer ones are refused. More in files/handles: paths.h, files.h, programs.h and
-// connections.h.
+// Names have at most 255 bytes; longer ones are refused. Related functions are in files/handles:
+// paths.h, files.h, programs.h and connections.h.
 #pragma once
 
 #include <cstdarg>
@@ -22,7 +24,7 @@ enum pfuStatus : int32_t {
   PFU_SUCCESS,
   PFU_NO_CHANGE,
   PFU_END_OF_FILE,
-  PFU_MISUSE,  // reported, too; also a failure that has no status
+  PFU_MISUSE,  // a wrong call, which is also reported, or a failure without a status of its own
   PFU_NOT_FOUND,
   PFU_IO_ERROR,
   PFU_EXISTS,
@@ -32,7 +34,7 @@ enum pfuStatus : int32_t {
   PFU_TOO_LONG,
   PFU_DISK_FULL,
   PFU_READ_ONLY_DISK,
-  PFU_NO_FOLDER,  // but something else of that name
+  PFU_NO_FOLDER,  // the name exists, but isn't a folder
   PFU_FORK_FAILED,
   PFU_BAD_ARGUMENT,
   PFU_BAD_POINTER,
@@ -57,18 +59,19 @@ enum pfuStatus : int32_t {
   PFU_STATUSES
 };
 const char* pfu_status_to_msg(int32_t status);
-int32_t pfu_status_from_errno();  // of a call that has just failed
+int32_t pfu_status_from_errno();  // status for the errno of a system call that has just failed
 
 using pfuPath = char[256];
 
-// PFU_READ creates a missing file. Each of them opens a file that nobody else may open meanwhile.
+// How a file is opened. A missing file is created, even with PFU_READ. While the file is open,
+// nobody else can open it.
 enum pfuAccess : int32_t {
   PFU_READ = 1,
   PFU_WRITE = 2,
-  PFU_EMPTY = 4,       // with PFU_WRITE: what was in the file goes
-  PFU_APPEND = 8,      // with PFU_WRITE: starts at the end
-  PFU_ONLY_NEW = 16,   // alone: makes an empty file, and no stream
-  PFU_STAYS_OPEN = 32  // for pfu_fdopen: the handle stays the caller's
+  PFU_EMPTY = 4,       // with PFU_WRITE: the old contents are deleted
+  PFU_APPEND = 8,      // with PFU_WRITE: starts at the end of the file
+  PFU_ONLY_NEW = 16,   // alone: creates an empty file, but opens no stream
+  PFU_STAYS_OPEN = 32  // for pfu_fdopen: pfu_fclose leaves the caller's handle open
 };
 enum pfuMode : int32_t { PFU_TEXT = 1, PFU_BINARY = 2 };
 enum pfuKind : int32_t { PFU_FILE = 1, PFU_PIPE = 2, PFU_INET_Socket = 3 };
@@ -78,12 +81,12 @@ inline constexpr win::Socket PF_NULL_Descriptor = win::NO_SOCKET;
 
 struct PF_File_Ptr;
 
-// Without a buffer (size 0) every call goes to the system.
+// `bufferSize` 0: unbuffered, so every call goes to the system.
 int32_t pfu_fopen(char* path, int32_t access, int32_t mode, int32_t bufferSize,
                   PF_File_Ptr** stream);
 void pfu_fdopen(win::Handle handle, win::Socket socket, const char* path, int32_t access,
                 int32_t kind, int32_t mode, int32_t bufferSize, PF_File_Ptr** stream);
-// The stream is gone whatever the answer.
+// Closes and frees the stream, even when it returns a failure.
 int32_t pfu_fclose(PF_File_Ptr** stream);
 
 // ---- Writing
@@ -91,31 +94,31 @@ int32_t pfu_fclose(PF_File_Ptr** stream);
 int32_t pfu_fwrite(PF_File_Ptr* stream, int32_t count, const char* bytes);
 int32_t pfu_fputs(PF_File_Ptr* stream, const char* text);
 int32_t pfu_fputc(PF_File_Ptr* stream, int character);
-int32_t pfu_fprintf(PF_File_Ptr* stream, const char* format, ...);  // runtime/print.h
+int32_t pfu_fprintf(PF_File_Ptr* stream, const char* format, ...);  // format: runtime/print.h
 int32_t pfu_vfprintf(PF_File_Ptr* stream, const char* format, va_list arguments);
-int32_t pfu_fflush(PF_File_Ptr* stream);  // after reading, it drops what was read ahead
+int32_t pfu_fflush(PF_File_Ptr* stream);  // after reading, drops the bytes that were read ahead
 
-// ---- Reading: PFU_SUCCESS comes with a byte at least
+// ---- Reading. PFU_SUCCESS means that at least one byte was read
 
 int32_t pfu_fread(PF_File_Ptr* stream, int32_t count, int32_t* got, char* bytes);
 int32_t pfu_fgetc(PF_File_Ptr* stream, char* byte);
-// A line with its line feed. PFU_END_OF_FILE comes with a last line that has none, or with an empty text;
-// PFU_TOO_LONG with the beginning of a line that goes on.
+// Reads a line, with its line feed. PFU_END_OF_FILE: the last line has no line feed, or nothing was
+// left. PFU_TOO_LONG: `line` holds only the beginning of the line; the next call continues it.
 int32_t pfu_fgets(PF_File_Ptr* stream, char* line, int32_t room);
 
-// ---- Positions, of files
+// ---- Positions, for files only
 
 int32_t pfu_fseek(PF_File_Ptr* stream, int32_t offset, int32_t origin);  // win::FileOrigin
-int32_t pfu_ftell(PF_File_Ptr* stream);                                  // or -1
+int32_t pfu_ftell(PF_File_Ptr* stream);                                  // -1 on failure
 int32_t pfu_ftruncate(PF_File_Ptr* stream, int32_t length);
 void pfu_get_path(const PF_File_Ptr* stream, pfuPath& path);
 
-// ---- One call of the system, beside the buffer
+// ---- Unbuffered: a single system call
 
 int32_t pfu_write_internal(PF_File_Ptr* stream, int32_t count, const char* bytes, int32_t* done);
 int32_t pfu_read_internal(PF_File_Ptr* stream, int32_t count, int32_t* got, char* bytes);
 
-// ---- Files that are open, for finding those that nobody closes. Off until it is switched on
+// ---- List of open streams, for finding those that are never closed. Off at first
 
 void pfu_set_dbg_list(int32_t on);
 char** pfu_get_dbg_list();  // a new array of names (editing/text_arrays.h)

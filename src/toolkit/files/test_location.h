@@ -1,10 +1,11 @@
-// For tests: a location that keeps a list of what it is asked.
+// For tests: a location type that records which of its methods are called.
 //
-// Its names are those of the local disk after "test:", and so are its files:
+// Its names are "test:" followed by a name on the local disk, and its files are those of the local
+// disk:
 //
 //   TestLocation location;
 //   pfaOwner file(pfa_alloc_parsed("test:C:\\tmp\\a.txt"));
-//   location.answer(PfaCloseFile, PFA_E_ERROR);  // instead of closing it
+//   location.answer(PfaCloseFile, PFA_E_ERROR);  // fails instead of closing the file
 //   ...
 //   EXPECT_EQ(location.log(), "PfaFopen PfaWriteFile PfaCloseFile");
 //   EXPECT_EQ(location.count(PfaPathIdx), 1);
@@ -38,7 +39,7 @@ class TestLocation {
     return static_cast<int>(std::count(calls_.begin(), calls_.end(), method));
   }
 
-  // In their order, without the questions about names.
+  // The methods called so far, in order, without those that only ask about names.
   std::string log() const {
     std::string text;
     for (const int32_t method : calls_) {
@@ -53,7 +54,7 @@ class TestLocation {
   void answer(pfaMethod method, int32_t status) { answers_[method] = status; }
   void work(pfaMethod method) { answers_.erase(method); }
 
-  // As if the location didn't have it, until this object goes.
+  // Removes a method from the location until this object is destroyed.
   void take(pfaMethod method) {
     pfaFunction function = nullptr;
     if (!pfaloc_get_func_low(kType, method, kPfaMethods[method].call, &function)) return;
@@ -76,7 +77,7 @@ class TestLocation {
     taken_.erase(method);
   }
 
-  // While the local disk works on them, the files are its own.
+  // Marks files as files of the local disk while the local disk's methods work on them.
   class Lent {
    public:
     Lent() = default;

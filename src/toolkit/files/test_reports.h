@@ -1,4 +1,4 @@
-// For tests: what some work reports, "routine:  message" for each report.
+// For tests: returns the errors that `work` reports, one line "routine:  message" for each.
 //
 //   EXPECT_EQ(reportsOf([&] { pfa_dispose(&file); }), "pfa_dispose:  Error closing file 1\n");
 #pragma once
@@ -19,7 +19,8 @@ std::string reportsOf(Work work, int32_t runMode = 1) {
   dbg_err_set_enabled(1);
   dbg_err_set_crash_out(0);
   testing::internal::CaptureStdout();
-  dbg_err_info("reportsOf", "begins");  // one that repeats the last isn't printed
+  // A report that repeats the last one isn't printed, so begin with another.
+  dbg_err_info("reportsOf", "begins");
   dbg_err_order_debug("reportsOf", "begins");
   work();
   std::istringstream lines(testing::internal::GetCapturedStdout());

@@ -12,7 +12,7 @@
 namespace {
 
 constexpr int kFirstYear = 1970, kLastYear = 3000;
-constexpr int64_t kEnd = 32535216000;  // the year 3001
+constexpr int64_t kEnd = 32535216000;  // start of the year 3001
 constexpr int64_t kTicksPerSecond = 10000000;
 
 bool isInRange(int64_t seconds) { return seconds >= 0 && seconds < kEnd; }
@@ -29,13 +29,13 @@ int fullYear(int year) {
   return year < 70 ? year + 2000 : year + 1900;
 }
 
-// What follows the digits doesn't matter. False without any.
+// Reads the digits at the start of a word and ignores the rest. Returns false if there are none.
 bool readNumber(const btkString& word, int* number) {
   *number = atoi(word);
   return word.view().find_first_of("0123456789") == 0;
 }
 
-// Words of a date, as "06", "Nov", "1994" and "08:49:37".
+// Makes a time from the words of a date, such as "06", "Nov", "1994" and "08:49:37".
 bool makeFromWords(const btkString& day, const btkString& monthName, const btkString& year,
                    const btkString& clock, const btkString& zone, btkTime* target) {
   int yearNumber, month, dayNumber, hour, minute, second;

@@ -16,7 +16,7 @@ TEST(Calendar, ReadsDatesOfHeaders) {
   const struct {
     bool (*parse)(const char*, btkTime*);
     const char* text;
-    int64_t seconds;  // -2: nothing was written
+    int64_t seconds;  // -2: the text is refused, and the result unchanged
   } cases[] = {
       {btk_time_parse_rfc1123, "Sun, 06 Nov 1994 08:49:37 GMT", 784111777},
       {btk_time_parse_rfc850, "Sunday, 06-Nov-94 08:49:37 GMT", 784111777},
@@ -46,7 +46,7 @@ TEST(Calendar, ReadsDatesOfHeaders) {
 TEST(Calendar, ReadsClocks) {
   const struct {
     const char* text;
-    int hour, minute, second;  // -1: refused
+    int hour, minute, second;  // -1: the text is refused
   } cases[] = {
       {"12:05AM", 0, 5, 0}, {"12:05PM", 12, 5, 0},      {"1:05PM", 13, 5, 0},
       {"7:30", 7, 30, 0},   {"11:59:30PM", 23, 59, 30}, {"1:05pm", 1, 5, 0},
@@ -105,7 +105,8 @@ TEST(Calendar, FormatsWithTheDefaultFormat) {
   }
 }
 
-// Against the C library, in the time zone of the process: random times, and each minute around changes of summer time.
+// Compares with the C library in the time zone of the process: random times, and each minute around
+// the changes to and from summer time.
 TEST(Calendar, DISABLED_agreesWithTheLibrary) {
   std::mt19937_64 random(110);
   std::vector<int64_t> times;

@@ -61,7 +61,7 @@ struct Code {
   std::string (*value)(const Date& date);
 };
 
-// Longer names stand before those that they begin with.
+// A code that begins with another code comes before it.
 const Code kCodes[] = {
     {u"yyyy", false, [](const Date& date) { return formatted("%d", date.year); }},
     {u"yy", false, [](const Date& date) { return formatted("%.2d", date.year % 100); }},
@@ -111,7 +111,7 @@ int32_t formatDate(const char16_t* format, const Date& date, char16_t* text, int
 
 }  // namespace
 
-// ---- The system
+// ---- Clock and calendar
 
 int64_t time_now(int64_t* seconds) { return btk_time(seconds); }
 

@@ -1,54 +1,59 @@
-// Dates as text: fixed forms, and templates such as "%dd-%Mmm-%yy" (05-Jan-19), which users may choose.
+// Dates as text, in fixed forms or by a template such as "%dd-%Mmm-%yy" (05-Jan-19), which users
+// can choose.
 //
-// A template is cut at each '%'. A piece begins with a code, whose value stands in its place, and goes on with plain
-// text; a piece without a code vanishes, its text included:
+// A template is divided at each '%'. Each piece begins with one of the codes below, which is
+// replaced by its value; the rest of the piece is copied. A piece without a code is left out
+// completely.
 //
 //   yyyy yy                 2019  19
 //   MMM Mmm Month MONTH     JAN  Jan  January  JANUARY
 //   mm m " m"   dd d " d"   01  1  " 1"
-//   hh Hh PM   mi ss        14  02  PM   03  22       with a time only
+//   hh Hh PM   mi ss        14  02  PM   03  22       only if a time is given
 //
-// Four pieces count, eight with a time, and 80 characters. The stored templates belong to the process: set them before
-// other threads read them.
+// Only the first four pieces are used, or eight if a time is given, and only 80 characters. The
+// stored templates belong to the whole process, so set them before other threads read them.
 #pragma once
 
 #include <cstddef>
 #include <cstdint>
 #include <ctime>
 
-// ---- The clock and the calendar of the system. The texts and fields are the calling thread's until its next call
+// ---- The system's clock and calendar. Returned texts and fields are valid until the calling
+// thread's next call
 
 int64_t time_now(int64_t* seconds);
-const char* time_to_ctime(
-    const int64_t* seconds);  // "Sat Jan  5 14:03:22 2019\n"; null when there is none
+// Returns a text such as "Sat Jan  5 14:03:22 2019\n", or null for a time that has none.
+const char* time_to_ctime(const int64_t* seconds);
 std::tm* time_to_gmtime(const int64_t* seconds);
 std::tm* time_to_localtime(const int64_t* seconds);
 int64_t tm_to_time(std::tm* fields);
 
-// ---- Months, from 1 to 12
+// ---- Months, numbered from 1 to 12
 
-const char* month_name_upper(int32_t month);    // "JANUARY", "???" for other numbers
+const char* month_name_upper(int32_t month);    // "JANUARY"; "???" for an invalid number
 const char* month_abbrev_upper(int32_t month);  // "JAN"
-int32_t month_number(char* text);  // makes it upper case and goes by single letters; 0 for none
+// Returns the number of the month that the text begins with, or 0. Looks only at a few letters.
+// Changes the text to upper case.
+int32_t month_number(char* text);
 
 // ---- The current time
 
 char16_t* date_string_now(char16_t* text);  // " 5-Jan-19 14:03:22"
-char* ctime_now_padded(char* text);         // "Sat Jan 05 14:03:22 2019\n", in 27 bytes
+char* ctime_now_padded(char* text);         // "Sat Jan 05 14:03:22 2019\n"; needs 27 bytes
 char16_t* date_stamp_now(char16_t* text);   // "20190105.140322"
-int32_t date_today(int32_t* year, int32_t* month, int32_t* day);  // 0
+int32_t date_today(int32_t* year, int32_t* month, int32_t* day);  // always returns 0
 
 // ---- Templates
 
-// 0. An empty one stands for the default.
+// Store a template. An empty one means the default template. Always return 0.
 int32_t date_template_set(int32_t unused, const char16_t* format, int32_t alsoUnused);
 int32_t datetime_template_set(int32_t unused, const char16_t* format, int32_t alsoUnused);
-int32_t date_template_get(char16_t* format);  // 81 units
+int32_t date_template_get(char16_t* format);  // `format` needs room for 81 characters
 int32_t datetime_template_get(char16_t* format);
 const char16_t* date_template_text();  // valid until the thread's next call
 const char16_t* datetime_template_text();
 
-// 1, or 0 without a template or without room. What doesn't fit is cut.
+// Return 1, or 0 if there is no template or no room. A text that doesn't fit is cut.
 int32_t date_template_format(const char16_t* format, int32_t year, int32_t month, int32_t day,
                              int32_t hasTime, int32_t hour, int32_t minute, int32_t second,
                              char16_t* text, int32_t room);

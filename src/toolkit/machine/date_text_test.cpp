@@ -31,9 +31,9 @@ TEST(DateTemplate, GivesWhatItsCodesSay) {
       {u"%MONTH%MMM", false, 13, 0, 81, "??????"},
       {u"%d.%m.%yy", false, 1, 0, 81, "5.1.19"},
       {u"% d% m", false, 1, 0, 81, " 5 1"},
-      {u"Today: %dd", false, 1, 0, 81, "05"},            // text in front of the first code
-      {u"%dd%%Mmm%yy", false, 1, 0, 81, "05Jan"},        // the fifth piece
-      {u"%d%d%d%d%d%d%d%d", true, 1, 0, 81, "5555555"},  // the ninth
+      {u"Today: %dd", false, 1, 0, 81, "05"},      // the text before the first code is dropped
+      {u"%dd%%Mmm%yy", false, 1, 0, 81, "05Jan"},  // the fifth piece, %yy, is ignored
+      {u"%d%d%d%d%d%d%d%d", true, 1, 0, 81, "5555555"},  // the ninth piece, the last %d, is ignored
       {u"%mi%hh", false, 1, 0, 81, "1i"},
       {u"%yyyy/%mm", false, 1, 0, 6, "2019/"},
       {u"%yyyy/%mm", false, 1, 0, 7, "2019/0"},
@@ -85,7 +85,7 @@ TEST(Months, HaveNumbers) {
   EXPECT_EQ(month_number(none), 0);
 }
 
-// The forms of one second: asked again when the second has gone by meanwhile.
+// Compares with the C library. Repeats the comparison if a new second began meanwhile.
 TEST(DateNow, AgreesWithTheLibrary) {
   int64_t before;
   char16_t stamp[32], date[32];

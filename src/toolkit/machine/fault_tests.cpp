@@ -16,7 +16,8 @@ void writeToNull() {
   *nowhere = 1;
 }
 
-// Up to a limit of its own: when the system's memory runs out, it may end other programs.
+// Allocates memory up to kMostMemory and then fails. It must not use up the whole memory of the
+// system, which could end other programs then.
 void takeAllMemory() {
   puts("Allocating memory...");
   fflush(stdout);
@@ -27,7 +28,8 @@ void takeAllMemory() {
   }
 }
 
-// Each level needs its buffer when the next one has returned, so that none is a loop.
+// Calls itself until the stack is full. Using the buffer after the call keeps the compiler from
+// turning the recursion into a loop.
 __attribute__((noinline)) int fillStack(int depth) {
   volatile char text[1024];
   snprintf(const_cast<char*>(text), sizeof(text), "%d", depth);

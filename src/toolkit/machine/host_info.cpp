@@ -40,12 +40,13 @@ bool readSystemResolver(btkString* domain, Servers* servers) {
   return btk_dns_read_resolver(text.str().c_str(), domain, servers);
 }
 
-// The first network device that, with what holds for all of them, has a domain and servers.
+// Reads the settings of each network device together with the common ones, until domain and servers
+// are known.
 bool readDevices(const btkString& commonDomain, const Servers& commonServers, btkString* domain,
                  Servers* servers) {
   const btkString services = "SYSTEM\\CurrentControlSet\\Services\\Tcpip\\";
   const btkOpenKey linkage = openKey(services + "Linkage");
-  char devices[kValueRoom + 2] = {};  // each with its end
+  char devices[kValueRoom + 2] = {};  // a list of zero-terminated names
   uint32_t size = kValueRoom;
   if (!linkage || !btk_reg_query_nonempty(linkage.get(), "Bind", devices, &size)) return false;
   for (const char* device = devices; *device; device += strlen(device) + 1) {
@@ -314,7 +315,7 @@ bool btk_split_host_rest(const char* text, btkString* first, btkString* rest) {
   return true;
 }
 
-// ---- Into a caller's room
+// ---- Results in a buffer of the caller
 
 int btk_get_date(char* buffer, size_t size) {
   const auto now = [](btkString* text) {

@@ -23,7 +23,7 @@ std::string joined(const btkXArray<btkString>& texts) {
 TEST(HostInfo, SplitsNetworkPaths) {
   const struct {
     const char* text;
-    const char* host;  // null: refused
+    const char* host;  // null: the text is refused
     int port;
     const char* path;
   } cases[] = {

@@ -17,13 +17,13 @@ std::atomic<int32_t> clockOffset = 0;
 
 int64_t secondsOf(int32_t fullYear, int32_t month, int32_t day, int32_t hour, int32_t minute,
                   int32_t second) {
-  const int64_t past = fullYear - 1;  // whole years since the year 1
+  const int64_t past = fullYear - 1;  // number of whole years since the year 1
   const int64_t newYear = past * 365 + past / 4 - past / 100 + past / 400 - kDaysUntil1970;
   const int64_t days = newYear + day_of_year(fullYear, month, day);
   return ((days * 24 + hour) * 60 + minute) * 60 + second;
 }
 
-bool isFirstDayOrBefore(const ptime& time) {  // of 1970
+bool isFirstDayOrBefore(const ptime& time) {  // whether the date is 1 January 1970 or earlier
   return time.year < 70 || (time.year == 70 && time.month == 0 && time.day == 1);
 }
 
@@ -237,8 +237,8 @@ int32_t packed_parse(const char* text, ptimePacked* packed) {
     return 0;
   }
   const int32_t month = month_number(name);
-  if (strcmp(name, month_abbrev_upper(month)) != 0)
-    return 0;  // its letters alone may be another word's
+  // month_number looks only at a few letters, so check the whole name.
+  if (strcmp(name, month_abbrev_upper(month)) != 0) return 0;
   *packed = {static_cast<int8_t>(second),    static_cast<int8_t>(minute),
              static_cast<int8_t>(hour),      static_cast<int8_t>(day),
              static_cast<int8_t>(month - 1), -1,

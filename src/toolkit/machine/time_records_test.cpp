@@ -10,7 +10,8 @@
 
 namespace {
 
-// Random times until 2100, and each minute around changes of summer time, through records and back.
+// Converts times to records and back: random times until 2100, and each minute around the changes
+// to and from summer time.
 TEST(PortableTime, DISABLED_agreesWithTheLibrary) {
   std::mt19937_64 random(176);
   std::vector<int64_t> times;
@@ -30,7 +31,7 @@ TEST(PortableTime, DISABLED_agreesWithTheLibrary) {
                    memcmp(&localTime, &expected, sizeof(ptime)) == 0 &&
                    mktime_utc_cached(&utc) == seconds && tm_utc_seconds(&utc) == seconds &&
                    mktime_local_cached(&local) == seconds;
-    // The hour that comes twice may be read as either.
+    // One hour in autumn occurs twice, so both results are right.
     const int64_t read = ptime_to_seconds(&localTime);
     const int64_t other = read < seconds ? seconds - 3600 : seconds + 3600;
     std::tm otherFields;
@@ -69,7 +70,8 @@ TEST(PortableTime, ComparesAndSubtracts) {
   EXPECT_GT(ptime_compare(&late, &early), 0);
   EXPECT_EQ(ptime_compare(&late, &late), 0);
   EXPECT_EQ(ptime_compare(&late, nullptr), 0);
-  EXPECT_EQ(ptime_diff_seconds(&late, &early), INT32_MAX);  // a century
+  // The difference is a century, which doesn't fit.
+  EXPECT_EQ(ptime_diff_seconds(&late, &early), INT32_MAX);
   EXPECT_EQ(ptime_diff_seconds(&late, nullptr), 0);
   const ptime none = {0, 0, 0, 1, 0, 0, PTIME_UTC};
   EXPECT_EQ(ptime_seconds_checked(&none), -1);
@@ -113,7 +115,7 @@ TEST(PackedTime, HasAText) {
 
 TEST(PackedTime, CountsSeconds) {
   ptimePacked packed = {0, 0, 0, 1, 2, 0, 100, PTIME_NO_ZONE};
-  EXPECT_EQ(packed_to_seconds(&packed), 951868800);  // 1 March 2000, behind a 29 February
+  EXPECT_EQ(packed_to_seconds(&packed), 951868800);  // 1 March 2000, the day after 29 February
   packed.zone = -60;
   EXPECT_EQ(packed_to_seconds(&packed), 951868800 - 3600);
 

@@ -79,11 +79,12 @@ btkString RefreshTracePath() {
 void InstallTraceHook() {
   btk_ensure_initialized();
   btk_set_traceback_hook_ex(TraceThread, false);
-  TracePath();  // while there is memory to find it
+  TracePath();  // determines the path now, because there may be no memory for it after a crash
 }
 
 namespace {
-// The path is found when the first thread starts: the current folder may not be the right one yet.
+// Doesn't determine the path yet, because the current folder may still change. That happens when
+// the first thread starts.
 __attribute__((constructor)) void traceFromTheStart() {
   btk_ensure_initialized();
   btk_set_traceback_hook_ex(TraceThread, false);

@@ -1,9 +1,10 @@
-// The file that tells where the toolkit crashed: its name, its header, and faults to try it with.
+// The file that describes a crash of the toolkit: its name and header, and functions that cause a
+// crash for testing.
 //
-//   SetTraceName("run7", 0);  // a crash in one of its threads leaves "traceback_run7.log" in the current folder
+//   SetTraceName("run7", 0);  // a crash then writes "traceback_run7.log" to the current folder
 //
-// The first module that is loaded has the hook for that from the start (core/hooks.h).
-// ZOK_TRACELOG_OPT=1 puts the time into the name.
+// The first module that is loaded installs the hook for crashes at its start (core/hooks.h).
+// ZOK_TRACELOG_OPT=1 adds the time to the name.
 #pragma once
 
 #include <cstdint>
@@ -13,32 +14,37 @@
 
 // ---- The file
 
-void SetTraceName(const char* name, int32_t hasTime);  // null keeps the name, 0 the choice of time
-btkString TracePath();                                 // found once
-btkString RefreshTracePath();                          // found again
+// Calls the file traceback_NAME.log; null keeps the old name. If `hasTime` is 1, the file's name
+// also contains the time; 0 changes nothing.
+void SetTraceName(const char* name, int32_t hasTime);
+btkString TracePath();         // determined once and then remembered
+btkString RefreshTracePath();  // determines the path again
 
-void InstallTraceHook();  // again, if it was another one, in the first module. Finds the path
-void TraceThread(void* exception);
+// Installs the hook again, if another one has replaced it, and determines the path. Only the first
+// module (core/root.h) can install the hook.
+void InstallTraceHook();
+void TraceThread(void* exception);  // the hook: writes the calling thread's traceback to the file
 
-// ---- Its header. What is null isn't there, or has the default that was set
+// ---- The file's header. A null argument is left out, or replaced by the default that was set
+// before
 
 void WriteTraceHeader(FILE* stream, const char* buildTime, const char* kind, const char* datecode,
                       const char* machineType, const char* processId, const char* release,
                       const char* productVersion, const char* productTitle, const char* trail);
 
-// Texts of at most 31 bytes: longer ones are cut.
+// Only the first 31 bytes of each text are kept.
 void SetTraceHeaderDefaults(const char* datecode, const char* machineType, const char* processId);
 void SetLoggerExitStatus(const char* status);
-void SetTraceHeaderHook(void (*hook)());  // called in the middle of the header
+void SetTraceHeaderHook(void (*hook)());  // the hook is called while the header is written
 
-// ---- Faults on request
+// ---- Causing a crash on purpose
 
 enum btkTestFault : int32_t {
-  BTK_FAULT_NULL = 0,  // writes there
+  BTK_FAULT_NULL = 0,  // writes to a null pointer
   BTK_FAULT_EXCEPTION = 1,
-  BTK_FAULT_ABORT = 2,  // the toolkit's
+  BTK_FAULT_ABORT = 2,  // aborts through the toolkit
   BTK_FAULT_HANG = 3,
-  BTK_FAULT_MEMORY = 4,  // takes 256 MB, and then fails as without memory
+  BTK_FAULT_MEMORY = 4,  // allocates 256 MB and then fails as if out of memory
   BTK_FAULT_C_ABORT = 5,
   BTK_FAULT_STACK = 6,
 };

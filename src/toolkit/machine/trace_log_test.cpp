@@ -84,8 +84,8 @@ TEST(TraceLog, HasTheHeaderAndTheThread) {
 }
 
 TEST(TestFault, ThrowsAndAborts) {
-  btkDbgTestExceptions(2, BTK_FAULT_NULL);  // no such place
-  btkDbgTestExceptions(BTK_FAULT_HERE, 7);  // no such fault
+  btkDbgTestExceptions(2, BTK_FAULT_NULL);  // no such place for a fault
+  btkDbgTestExceptions(BTK_FAULT_HERE, 7);  // no such kind of fault
   try {
     btkDbgTestExceptions(BTK_FAULT_HERE, BTK_FAULT_EXCEPTION);
     ADD_FAILURE();

@@ -12,7 +12,7 @@
 using Stack = std::vector<const char*>;
 
 struct btkAppNames {
-  std::set<std::string> texts;  // each name once
+  std::set<std::string> texts;  // each name is stored once
   Stack stack;
   std::vector<Stack> aside;
 };
@@ -21,7 +21,8 @@ namespace {
 
 constinit std::atomic<int32_t> isTracking{0};
 
-// With the lock held; null when there are none, or, to make them, with the plain set of operations.
+// Returns the names of an arena, or null when it has none. With `make`, they are created, unless
+// the plain memory set is in use. Call this with the arena lock held.
 btkAppNames* namesOf(btkArena* arena, bool make = false) {
   btkDebugger* debugger = make ? btkDebuggerMake(arena) : btkDebuggerOf(arena);
   if (!debugger) return nullptr;
@@ -35,7 +36,7 @@ void print(FILE* stream, const Stack& stack) {
   for (size_t i = stack.size(); i > 0; i--) fprintf(stream, "! %s\n", stack[i - 1]);
 }
 
-// ---- The word of a block is a copy of the names, or null
+// ---- Tracker: its word for a block points to a copy of the names, or is null
 
 Stack* stackAt(void** word) { return static_cast<Stack*>(*word); }
 

@@ -1,6 +1,6 @@
-// What the program was doing when it took memory: names that are pushed before a piece of work and popped after
-// it. Each block that the memory debugger watches keeps those that were there, and the owner report (usage.h)
-// prints them.
+// Names that tell for what a program allocates memory: push one before a piece of work and pop it
+// afterwards. Each block that the memory debugger watches stores the names that were pushed at that
+// time, and the owner report (usage.h) prints them.
 //
 //   appname_enable();
 //   appname_push(memmgr_current_arena(), "reader");
@@ -11,13 +11,14 @@
 
 struct btkArena;
 
-void appname_enable();                     // once; the next two switch it later
-int32_t appname_set_tracking(int32_t on);  // answers what it was
+void appname_enable();                     // call this once before the next two functions
+int32_t appname_set_tracking(int32_t on);  // returns the old value
 int32_t appname_get_tracking();
 
-// An empty name sets the names aside; they come back when all that came after it are popped.
+// An empty name hides the names that were pushed before. They are visible again after all newer
+// names were popped, and one more.
 void appname_push(btkArena* arena, const char* name);
 void appname_pop(btkArena* arena);
 
-std::vector<const char*> appname_current(btkArena* arena);  // the first one pushed in front
-void appname_print_current(btkArena* arena);                // of null: the calling thread's arena
+std::vector<const char*> appname_current(btkArena* arena);  // the oldest name first
+void appname_print_current(btkArena* arena);                // null: the current arena

@@ -6,7 +6,7 @@
 namespace {
 
 constexpr int32_t kFirst = -2, kLast = 402;
-constexpr int32_t kWarning = 2048;  // far behind the others
+constexpr int32_t kWarning = 2048;  // far above the others, so it is stored right after them
 
 using Names = std::array<const char*, kLast - kFirst + 2>;
 

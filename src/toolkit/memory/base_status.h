@@ -1,6 +1,6 @@
-// Results of the operations on memory, arrays and what is built on them: 0 is success.
+// Status codes of the functions for memory, arrays and everything built on them. 0 is success.
 //
-// A numbering of its own, beside that of core/status.h. The operations answer it as an int32_t.
+// These numbers are different from those in core/status.h. Functions return them as int32_t.
 #pragma once
 
 #include <cstdint>

@@ -56,7 +56,7 @@ uint32_t block_truncate(btkXar list, uint32_t size) {
     reportTooLarge("block_truncate");
     return 0;
   }
-  return block->used = roundUp(block->used - size);  // the next piece lies on 8 bytes, too
+  return block->used = roundUp(block->used - size);  // keeps the next piece aligned to 8 bytes
 }
 
 void block_free_all(btkXar list, uint32_t) {

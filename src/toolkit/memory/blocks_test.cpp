@@ -1,4 +1,4 @@
-// Random traces of blocks beside a model of them, for both sets of operations.
+// Random allocations, compared with a simple model. The tests run with both memory sets.
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -19,10 +19,11 @@ namespace {
 struct Block {
   unsigned char* data;
   uint32_t size;
-  unsigned char number;  // in all its bytes
+  unsigned char number;  // the value of all its bytes
 };
 
-// Who holds which bytes. A block is here from just after it was taken to just before it's freed.
+// Records which block owns which bytes. A block is added just after it was allocated, and removed
+// just before it is freed.
 class Model {
  public:
   void add(void* made, unsigned char number) {
@@ -39,7 +40,7 @@ class Model {
     blocks_.emplace_hint(next, data, block);
   }
 
-  // Any of them, whoever took it; without data when there is none.
+  // Removes and returns a random block, of any thread. Without `data` when there is none.
   Block remove(std::mt19937& random) {
     const std::lock_guard lock(lock_);
     if (blocks_.empty()) return {};
@@ -116,7 +117,7 @@ struct Statistics {
   bool isKnown;
 };
 
-// Threads free and resize one another's blocks.
+// Several threads allocate, resize and free blocks, also those of other threads.
 void runTraces(int threadCount, btkPool* pool) {
   const Statistics before;
   const Sources from = {memmgr_arena_create(0, 0), pool};
@@ -153,7 +154,7 @@ TEST(Pooled, BlocksOfARegisteredSizeFromAPool) {
   memmgr_register_clump(5000);
   void* const block = getmem(4993);
   EXPECT_EQ(getmem_size(block), 5000u);
-  EXPECT_EQ(static_cast<uint8_t*>(block)[-4], 's');  // an item
+  EXPECT_EQ(static_cast<uint8_t*>(block)[-4], 's');  // 's' marks a pool item
   void* const larger = relocmem(block, 5001);
   EXPECT_NE(static_cast<uint8_t*>(larger)[-4], 's');
   freemem(larger);
@@ -173,7 +174,7 @@ TEST(Pooled, ArenasAreCountedOneByOne) {
   memmgr_visit_arenas(memmgr_arena_statistics, &after, 0);
   EXPECT_EQ(after.userBytes, master.userBytes);
   freemem(block);
-  memmgr_arena_statistics(arena, -1, &own);  // adds nothing
+  memmgr_arena_statistics(arena, -1, &own);  // the arena has no blocks any more
   EXPECT_EQ(own.blocks, 1u);
 }
 
@@ -258,7 +259,7 @@ TEST(Blocks, PoolItemsHaveALimit) {
 
 TEST(Pages, TakeTheirSizes) {
   const struct {
-    uint32_t asked, room;  // 0: refused
+    uint32_t asked, room;  // `room` 0: the request is refused
   } cases[] = {{0, 0},    {1, 16},    {100, 128},     {4096, 4096},
                {4097, 0}, {65535, 0}, {65536, 65536}, {65537, 0}};
   for (const auto& c : cases) {
@@ -271,11 +272,11 @@ TEST(Pages, TakeTheirSizes) {
     EXPECT_EQ(pvtpgm_free(data, 2 * c.room), 0);
     EXPECT_EQ(pvtpgm_free(data + 8, 0), 0);
     EXPECT_EQ(pvtpgm_free(data, c.asked), 1);
-    EXPECT_EQ(pvtpgm_free(data, c.asked), 0);  // twice
+    EXPECT_EQ(pvtpgm_free(data, c.asked), 0);  // already freed
   }
 }
 
-// More than one region of most sizes, which come and go.
+// Allocates more than one region for most sizes, so that regions are created and freed.
 TEST(Pages, ManyInAnyOrder) {
   std::mt19937 random(1);
   std::map<char*, uint32_t> pieces;

@@ -14,9 +14,10 @@
 
 namespace {
 
-constexpr const char* kManager = "~memmgr";  // owns what the memory manager takes for itself
+// The name of the owner of blocks that the memory manager itself needs.
+constexpr const char* kManager = "~memmgr";
 
-constinit btkDebugger* debuggers = nullptr;  // of this module
+constinit btkDebugger* debuggers = nullptr;  // list of the debuggers that this module has created
 
 constinit btkBlockTracker trackers[kMostTrackers] = {};
 constinit int32_t trackerCount = 0;
@@ -27,7 +28,7 @@ constinit char nameFilter[kNameRoom] = "";
 
 btkDebugger* debuggerOf(btkMemoryHooks* hooks) { return static_cast<btkDebugger*>(hooks); }
 
-// Findings end the process while checks are strict.
+// Reports a problem and ends the process, but only while memory checks are strict.
 template <class... Values>
 void report(const char* name, const char* format, Values... values) {
   if (!memmgr_strict()) return;
@@ -39,7 +40,8 @@ std::string fileOf(const btkDebugger& debugger) {
   return "memmgr" + std::to_string(debugger.index) + ".dat";
 }
 
-// By first appearance: unlike the system's, these numbers are the same in each run.
+// Returns the number of this thread. Threads are numbered in the order in which they first get
+// here, since the system's thread ids differ in each run.
 uint32_t threadNumber() {
   static std::atomic<uint32_t> threads{0};
   thread_local const uint32_t number = threads++;
@@ -86,7 +88,8 @@ void checkForKnownLeak(const btkWatchedBlock& block) {
   debug_memory_not_released(block.size, block.block, ("(owner: " + owner->name + ")").c_str());
 }
 
-// Their requests come in descending order, so the next one is the last.
+// Reads the leaks of an earlier run. The requests of an owner are sorted in descending order, so
+// the next expected one is the last.
 void readKnownLeaks(btkDebugger* debugger) {
   FILE* file = fopen(fileOf(*debugger).c_str(), "r");
   if (!file) return;
@@ -120,7 +123,7 @@ void useDebuggerOf(btkArena* arena, const Use& use) {
   if (btkDebugger* debugger = btkDebuggerOf(arena)) use(debugger);
 }
 
-// The first block of a new arena: it is watched as the master arena is.
+// Called for the first block of a new arena, which is then watched if the master arena is.
 void attach(btkArena* arena, int32_t, void*) {
   btkDebuggerMake(arena)->state = btkDebuggerOf(memmgr_master_arena())->state;
 }
@@ -161,7 +164,7 @@ bool btkDebuggerPrepare() {
 btkDebugger* btkDebuggerOf(btkArena* arena) {
   btkMemoryHooks** hooks = nullptr;
   if (!memmgr_debug_hooks(arena, &hooks) || !*hooks) return nullptr;
-  const bool isOurs = (*hooks)->taken == debugmem_alloc;  // and no other module's
+  const bool isOurs = (*hooks)->taken == debugmem_alloc;  // they may belong to another module
   return isOurs ? debuggerOf(*hooks) : nullptr;
 }
 
@@ -201,7 +204,7 @@ void debugmem_end(btkArena* arena, int32_t, void*) {
     for (uint32_t i = 1; i < debugger->blocks.size(); i++) {
       void* block = debugger->blocks[i].block;
       if (!block) continue;
-      *pooled::recordOf(block) = 0;  // else the next debugger takes it for one of its own
+      *pooled::recordOf(block) = 0;  // otherwise the next debugger would use this number
       debugmem_free(arena, debugger, i);
     }
     std::atomic_ref(arena->hooks).store(nullptr);
@@ -218,7 +221,7 @@ void debugmem_write_leaks(btkArena* arena, int32_t, void*) {
   });
 }
 
-// ---- What the memory manager calls
+// ---- Functions that the memory manager calls
 
 uint32_t debugmem_alloc(btkArena* arena, btkMemoryHooks* hooks, void* block, const char* owner) {
   btkDebugger* debugger = debuggerOf(hooks);
@@ -246,7 +249,7 @@ void debugmem_realloc(btkArena* arena, btkMemoryHooks* hooks, uint32_t* record, 
   btkWatchedBlock* before = find(debugger, *record);
   if (!before || !before->block) return;
   const uint32_t moved = debugmem_alloc(arena, hooks, block, before->owner->name.c_str());
-  if (!moved) {  // nothing new is watched: the record follows its block
+  if (!moved) {  // watching is off, so the existing record is updated
     before->block = block;
     before->size = getmem_size(block);
     return;
@@ -317,7 +320,7 @@ void debugmem_owner_name(btkArena*, btkMemoryHooks* hooks, uint32_t record, char
   snprintf(name, kRoom, "%s", block && block->owner ? block->owner->name.c_str() : "");
 }
 
-// ---- All arenas
+// ---- Functions for all arenas
 
 void debugmem_start_default() { debugmem_start(memmgr_master_arena(), 0, nullptr); }
 void debugmem_stop_all() { visitAll(debugmem_stop); }

@@ -1,5 +1,5 @@
-// Inside the library: what the memory debugger knows. All of it belongs to the lock of the arenas
-// (pooled::ArenaLock), and lies on the C heap, so that the debugger watches nothing of its own.
+// Inside the library: the data of the memory debugger. They are protected by the lock of the arenas
+// (pooled::ArenaLock) and allocated with malloc, so that the debugger doesn't watch its own blocks.
 #pragma once
 
 #include <deque>
@@ -17,20 +17,21 @@ struct btkKnownLeak {
 
 struct btkBlockOwner {
   std::string name;
-  uint32_t thread;                   // 0 is the first that was seen
-  uint32_t requests;                 // so far
-  std::vector<btkKnownLeak> leaked;  // by earlier runs; the next one is the last
+  uint32_t thread;                   // threads are numbered from 0 on
+  uint32_t requests;                 // number of requests so far
+  std::vector<btkKnownLeak> leaked;  // leaks in earlier runs; the next expected one is last
 };
 
 constexpr int32_t kMostTrackers = 4;
 
-// When a block moves, it gets a new record; the old one stays, without a block, until it is freed.
+// A block that is watched. When the block is moved it gets a new record; the old one, whose `block`
+// is null, is kept until the block is freed.
 struct btkWatchedBlock {
   btkBlockOwner* owner;
   void* block;
   void* words[kMostTrackers];
   uint32_t request;
-  uint32_t before;  // the record before it moved; of a free one, the next that is free
+  uint32_t before;  // the record before the block was moved; in a free record, the next free one
   uint64_t size;
 };
 
@@ -45,26 +46,30 @@ struct btkDebugger : btkMemoryHooks {
   int32_t index = -1;
   State state = IDLE;
   int32_t pauses = 0;
-  std::deque<btkWatchedBlock> blocks{1};  // 0 is none
+  std::deque<btkWatchedBlock> blocks{1};  // record 0 isn't used
   uint32_t firstFree = 0;
   std::map<std::pair<std::string, uint32_t>, btkBlockOwner> owners;
   std::unique_ptr<btkAppNames, void (*)(btkAppNames*)> names{nullptr, nullptr};
   btkDebugger* next = nullptr;
 };
 
-// Before the lock is taken. False with the plain set of operations, whose blocks nobody watches.
+// Call this before taking the lock. Returns false for the plain memory set, which has no debugger.
 bool btkDebuggerPrepare();
 
-// With the lock held. Null when the arena has none.
+// Call these functions with the lock held. btkDebuggerOf returns null when the
+// arena has no debugger.
 btkDebugger* btkDebuggerOf(btkArena* arena);
-btkDebugger* btkDebuggerMake(btkArena* arena);  // the one that is there, or an idle one
+// Returns the arena's debugger, or creates one that is off.
+btkDebugger* btkDebuggerMake(btkArena* arena);
 
-// ---- For reports, with the lock held
+// ---- For reports. Call these functions with the lock held
 
-// Of all arenas, without the memory manager's own.
+// Returns the watched blocks of all arenas, except those of the memory manager itself.
 std::vector<btkWatchedBlock*> debugmem_collect_live_slots();
 
-// Negative, 0 or positive: by owner; then by what the trackers say; then the latest request first.
+// Return a number below 0, 0 or above 0. debugmem_compare_slot_owners compares the owners,
+// debugmem_compare_slots then what the trackers have stored, and debugmem_compare_for_report then
+// the requests, the latest first.
 int32_t debugmem_compare_slot_owners(const btkWatchedBlock* a, const btkWatchedBlock* b);
 int32_t debugmem_compare_slots(btkWatchedBlock* a, btkWatchedBlock* b);
 int32_t debugmem_compare_for_report(btkWatchedBlock* a, btkWatchedBlock* b);

@@ -17,7 +17,7 @@
 
 namespace {
 
-// Watches the blocks that a test takes. Its files lie in a folder of their own.
+// Watches the blocks that a test allocates. The debugger's files are written to a temporary folder.
 struct Watch {
   explicit Watch(const std::string& knownLeaks = "") : before(std::filesystem::current_path()) {
     std::filesystem::current_path(folder.path);
@@ -47,7 +47,7 @@ btkMemoryHooks* hooksOf(btkArena* arena) {
   return hooks ? *hooks : nullptr;
 }
 
-// After random work the file names exactly the blocks that weren't freed.
+// After random allocations, the file must list exactly the blocks that weren't freed.
 TEST(Pooled, DebuggerFindsWhatIsNeverFreed) {
   const Watch watch;
   btkPool* pool = pool_create(40, 0, 0);
@@ -56,13 +56,13 @@ TEST(Pooled, DebuggerFindsWhatIsNeverFreed) {
     uint32_t size;
     bool isItem;
   };
-  std::map<uint32_t, Block, std::greater<>> live;  // by request, the latest first
+  std::map<uint32_t, Block, std::greater<>> live;  // key: number of the request, the latest first
   std::mt19937 random(1);
   uint32_t requests = 0;
   const auto any = [&] { return std::next(live.begin(), random() % live.size()); };
   for (int step = 0; step < 3000; step++) {
-    const uint32_t size =
-        1032 + 8 * (random() % 50);  // too large for a pool, where moving asks twice
+    // Blocks of this size are too large for a pool, so moving them makes two requests.
+    const uint32_t size = 1032 + 8 * (random() % 50);
     const auto action = live.empty() ? 0 : random() % 6;
     if (action < 2) {
       live[requests++] = {getmem(size), size, false};
@@ -116,7 +116,7 @@ TEST(Pooled, DebuggerRecognisesLeaksOfTheLastRun) {
 TEST(Pooled, DebuggerReusesRecords) {
   const Watch watch;
   btkMemoryHooks* hooks = hooksOf(memmgr_master_arena());
-  debugmem_off();  // only what the test says is watched
+  debugmem_off();  // so that only blocks of the test are watched
   void* block = getmem(24);
   debugmem_on();
 
@@ -129,11 +129,11 @@ TEST(Pooled, DebuggerReusesRecords) {
   char name[256];
   debugmem_owner_name(nullptr, hooks, record, name);
   EXPECT_STREQ(name, "viewer");
-  take(hooks, block, nullptr);  // the memory manager's own isn't listed
+  take(hooks, block, nullptr);  // a block of the memory manager itself isn't listed
   debugmem_write_all();
   EXPECT_EQ(watch.folder.read("memmgr0.dat"), line("viewer", 2, 24));
 
-  debugmem_free(nullptr, hooks, record);  // with the record from before it moved
+  debugmem_free(nullptr, hooks, record);  // the record from before the block was moved
   EXPECT_LE(take(hooks, block, "viewer") + take(hooks, block, "viewer"), 3u);
 
   debugmem_pause(nullptr, hooks, 1);
@@ -144,7 +144,7 @@ TEST(Pooled, DebuggerReusesRecords) {
   freemem(block);
 }
 
-// Old records mean nothing to it.
+// A new debugger must ignore records of an older one.
 TEST(Pooled, DebuggerStartsAfresh) {
   const Watch watch;
   void* old = getmem(8);
@@ -175,7 +175,7 @@ TEST(Pooled, DebuggerWatchesAllThreads) {
     });
   }
   testing::internal::CaptureStdout();
-  for (int i = 0; i < 50; i++) memmgr_debug_command("c");  // looks at the blocks while they move
+  for (int i = 0; i < 50; i++) memmgr_debug_command("c");  // checks blocks that are being moved
   EXPECT_NE(testing::internal::GetCapturedStdout().find("areas checks OK"), std::string::npos);
   for (std::thread& thread : threads) thread.join();
   debugmem_write_all();
@@ -193,7 +193,7 @@ TEST(Pooled, OwnersAreReportedWithTheirNames) {
   appname_push(arena, "reader");
   blocks.push_back(getmem(16));
   blocks.push_back(getmem(24));
-  appname_push(arena, "");  // sets them aside
+  appname_push(arena, "");  // hides the earlier names
   blocks.push_back(getmem(32));
   appname_push(arena, "io");
   EXPECT_EQ(appname_current(arena).size(), 1u);
@@ -201,7 +201,7 @@ TEST(Pooled, OwnersAreReportedWithTheirNames) {
   appname_pop(arena);
   appname_pop(arena);
   ASSERT_EQ(appname_current(arena).size(), 2u);
-  EXPECT_EQ(appname_current(arena)[0], text);  // kept once
+  EXPECT_EQ(appname_current(arena)[0], text);  // the text is stored only once
   testing::internal::CaptureStdout();
   appname_print_current(nullptr);
   EXPECT_EQ(testing::internal::GetCapturedStdout(), "! reader\n! io\n");
@@ -214,7 +214,7 @@ TEST(Pooled, OwnersAreReportedWithTheirNames) {
   appname_set_tracking(0);
   appname_pop(arena);
   EXPECT_EQ(appname_set_tracking(1), 0);
-  for (int i = 0; i < 4; i++) appname_pop(arena);  // more than there are
+  for (int i = 0; i < 4; i++) appname_pop(arena);  // more often than there are names
   EXPECT_TRUE(appname_current(arena).empty());
   for (void* block : blocks) freemem(block);
 }
@@ -222,7 +222,7 @@ TEST(Pooled, OwnersAreReportedWithTheirNames) {
 TEST(Pooled, DISABLED_Trackers) {
   const Watch watch;
   const btkBlockTracker tracker = {
-      [](void** word, void*, void*, btkArena*) { *word = getmem(8); },  // which isn't watched
+      [](void** word, void*, void*, btkArena*) { *word = getmem(8); },  // this block isn't watched
       [](void** word, void*) { freemem(*word); }, [](FILE*, void**, void*) { putchar('p'); },
       [](void**, void**, void*) { return 0; }, nullptr};
   for (int i = 0; i < 5; i++) debugmem_add_app_tracker(tracker);
@@ -249,7 +249,7 @@ TEST(Plain, NobodyIsWatched) {
   freemem(block);
 }
 
-// ---- By size
+// ---- Usage by size
 
 std::string printed(const btkMemoryUsage& usage) {
   char* text = nullptr;
@@ -321,7 +321,7 @@ TEST(Pooled, DISABLED_UsageReports) {
   freemem(xar_header(array));
 }
 
-// The second one tells the difference.
+// The second report must contain only the difference.
 TEST(Pooled, UsageIsReportedAsItChanges) {
   const std::string text = runChild("Pooled.DISABLED_UsageReports").output;
   const size_t second = text.find("INCREMENT REPORT", text.find("INCREMENT REPORT") + 1);

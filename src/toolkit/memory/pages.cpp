@@ -13,14 +13,15 @@ namespace {
 
 constexpr uint32_t kPage = 4096;
 constexpr uint32_t kChunk = 65536;
-constexpr uint32_t kRegion = 2 << 20;  // bytes; it lies on its own size
+constexpr uint32_t kRegion = 2 << 20;  // size of a region, to which it is also aligned
 
 bool isServed(uint32_t size) { return (size >= 1 && size <= kPage) || size == kChunk; }
 uint32_t roomFor(uint32_t size) { return std::bit_ceil(std::max(size, 16U)); }
 
 using Regions = btkList<btkPageRegion>;
 
-// Where the list has the region that begins at `base`, or would get it.
+// Returns the index of the region that begins at `base`, or the index at which
+// it would be inserted.
 int32_t placeOf(const Regions& list, const char* base) {
   const auto isBefore = [](const btkPageRegion& region, const char* base) {
     return region.base < base;
@@ -32,7 +33,8 @@ bool hasRoom(const btkPageRegion& region, uint32_t room) {
   return region.room == room && region.used < kRegion / room;
 }
 
-// The latest one first: where something was freed, or a new one.
+// Returns a region that has a free piece of this size, or null. The region that was used last is
+// tried first; if all are full, a new one is created.
 btkPageRegion* regionFor(Regions* list, uint32_t room) {
   int32_t* latest = &pooled::shared->latestRegions[std::countr_zero(room)];
   if (*latest < list->count && hasRoom(list->data[*latest], room)) return &list->data[*latest];
@@ -71,7 +73,7 @@ char* takePiece(uint32_t room) {
   const pooled::ArenaLock lock;
   btkPageRegion* region = regionFor(&pooled::shared->regions, room);
   if (!region) return nullptr;
-  // There is one: nothing before `firstFree` is.
+  // The region has a free piece, and none is before `firstFree`, so this loop ends.
   while (region->taken[region->firstFree] == UINT64_MAX) region->firstFree++;
   uint64_t& bits = region->taken[region->firstFree];
   const int bit = std::countr_one(bits);
@@ -109,7 +111,7 @@ int32_t pvtpgm_free(void* address, uint32_t size) {
   region.used--;
   ASAN_POISON_MEMORY_REGION(address, region.room);
   int32_t* latest = &pooled::shared->latestRegions[std::countr_zero(region.room)];
-  if (region.used == 0 && *latest != place) {  // the latest one stays at hand
+  if (region.used == 0 && *latest != place) {  // keep the region that was used last
     btkFreeRegion(region);
     list.remove(place);
     for (int32_t& each : pooled::shared->latestRegions) each -= each > place;

@@ -1,24 +1,27 @@
-// Memory in whole pages, for callers that bring a cache of their own.
+// Memory in whole pages, for callers that manage their own cache.
 //
-// The memory is zeroed and lies on its own size, rounded up to a power of two. It comes from regions of 2 MB that hold
-// pieces of one size each, and goes back to the system when a region is empty.
+// Each piece is filled with zeros, and aligned to its size, rounded up to a power of two.
+// Pieces are cut from regions of 2 MB that contain pieces of one size. An empty region is
+// returned to the system.
 #pragma once
 
 #include <cstdint>
 
-// 1 to 4096 bytes or exactly 65536; null for anything else, and without memory.
+// `size` must be 1 to 4096 or exactly 65536. Returns null for other sizes, and
+// when memory is short.
 void* pvtpgm_alloc(uint32_t size);
 
-// `size` as it was asked for, or 0 for whatever it was. 1 when the memory went back, 0 when `address` isn't the
-// start of such memory or `size` is another one; then nothing happens.
+// Frees a piece. `size` must be that of pvtpgm_alloc, or 0 if the caller doesn't know
+// it. Returns 1, or 0 without freeing anything when `address` isn't the start of such a
+// piece or `size` is wrong.
 int32_t pvtpgm_free(void* address, uint32_t size);
 
-// Inside the library: a region.
+// Inside the library: a region that is divided into pieces.
 struct btkPageRegion {
   char* base;
-  uint64_t* taken;     // a bit for each piece
-  uint32_t room;       // bytes of a piece
-  uint32_t used;       // pieces
-  uint32_t firstFree;  // 64 pieces each: those before it are taken
+  uint64_t* taken;     // one bit for each piece, set while it is in use
+  uint32_t room;       // size of a piece in bytes
+  uint32_t used;       // number of pieces in use
+  uint32_t firstFree;  // index into `taken`; all pieces of earlier elements are in use
 };
 void btkFreeRegion(const btkPageRegion& region);

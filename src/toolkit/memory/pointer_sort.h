@@ -1,12 +1,13 @@
-// The sort behind ptr_array_sort, for comparisons that the compiler sees. It decides in which order equal elements
-// come, and results show that: its steps stay as they are.
+// The sorting algorithm of ptr_array_sort, as a template so that the comparison can be inlined. The
+// order of equal elements is visible in results, so the steps of the algorithm must not change.
 #pragma once
 
 #include <bit>
 #include <cstdint>
 #include <utility>
 
-// Inside the sort. No scan leaves its range, not even for a comparison that contradicts itself.
+// The functions below are internal. They never access elements outside their range, even if the
+// comparison is inconsistent.
 
 template <class Less>
 void btkSortPointersByHeap(void** array, int64_t count, const Less& less) {
@@ -26,7 +27,8 @@ void btkSortPointersByHeap(void** array, int64_t count, const Less& less) {
   }
 }
 
-// From `low` to `high`, both inclusive. Each round takes as many of the `steps` as it has elements.
+// Sorts the elements from `low` to `high`, both included. Each round subtracts its number of
+// elements from `steps`; when none are left, heapsort is used.
 template <class Less>
 void btkSortPointersFrom(void** array, int64_t low, int64_t high, int64_t* steps,
                          const Less& less) {
@@ -44,7 +46,7 @@ void btkSortPointersFrom(void** array, int64_t low, int64_t high, int64_t* steps
       while (j > low && array[j] != middle && less(middle, array[j])) j--;
       if (i <= j) std::swap(array[i++], array[j--]);
     }
-    if (j - low < high - i) {  // the smaller part first, so that the depth stays small
+    if (j - low < high - i) {  // recursion for the smaller part limits the depth of the stack
       btkSortPointersFrom(array, low, j, steps, less);
       low = i;
     } else {
@@ -60,9 +62,9 @@ void btkSortPointersFrom(void** array, int64_t low, int64_t high, int64_t* steps
   }
 }
 
-// Values that rise and then fall have their largest one in the middle, and each round would place little more than
-// that. Random ones take about 1.4 n log n steps, so that those whose equals must stay where they are keep far below
-// the limit.
+// Sorts by quicksort, but limits the number of steps. Values that rise and then fall have their
+// largest one in the middle, so each round would place little more than that one. Random values
+// need about 1.4 n log n steps, far below the limit, so their order never depends on heapsort.
 template <class Less>
 void btkSortPointers(void** array, int64_t count, const Less& less) {
   int64_t steps = 4 * count * std::bit_width(static_cast<uint64_t>(count));

@@ -1,7 +1,8 @@
-// Pools of the pooled set.
+// Pools of the pooled memory set.
 //
-// A page is a block that is cut into slots: record (4 bytes), kind (1), 0 (1), place (2), then the item on 8 bytes.
-// Places count in steps of 8 bytes from the page. A used slot holds its own, a free one that of the next free one.
+// A page is a block that is cut into slots. A slot has: record (4 bytes), kind (1), 0 (1), place
+// (2), then the item, aligned to 8 bytes. A place is the offset in the page divided by 8. A slot in
+// use stores its own place, a free slot that of the next free one.
 #include "toolkit/memory/pool.h"
 
 #include <sanitizer/asan_interface.h>
@@ -29,7 +30,7 @@ struct Page {
   btkPool* pool;
   Page* previous;
   Page* next;
-  uint32_t carved;  // bytes of the page that have been slots
+  uint32_t carved;  // end of the part of the page that was already cut into slots
   uint16_t firstFree;
   uint16_t used;
   uint32_t mark;
@@ -41,13 +42,13 @@ struct Page {
 
 constexpr uint32_t kPageMark = 0x8531;
 constexpr uint32_t kUsualPage = 65435;
-constexpr uint32_t kLargestPage = 65535 * 8;  // as far as places reach
+constexpr uint32_t kLargestPage = 65535 * 8;  // the largest offset that a place can have
 
 }  // namespace
 
 struct btkPool {
   std::mutex lock;
-  Page* open;  // with room
+  Page* open;  // pages with free slots
   Page* full;
   int32_t pages;
   uint32_t itemSize;
@@ -183,7 +184,7 @@ void pool_freemem(void* item) {
     link(&pool->open, page);
   }
   const bool isOnlyOpen = !page->previous && !page->next;
-  if (page->used == 0 && !isOnlyOpen) dropPage(&pool->open, page);  // else it stays at hand
+  if (page->used == 0 && !isOnlyOpen) dropPage(&pool->open, page);  // keep the only open page
 }
 
 void pool_reset(btkPool* pool) {
@@ -205,13 +206,13 @@ void pool_destroy(btkPool* pool) {
 
 namespace {
 
-// Answers how many there are.
+// Checks the free slots of a page and returns their number.
 int32_t checkFreeSlots(const btkPool* pool, Page* page) {
   const int32_t slots = (page->carved - sizeof(Page)) / pool->stride();
   const uint32_t end = page->carved / 8;
   int32_t count = 0;
   for (uint32_t place = page->firstFree; place; place = page->at(place * 8)->place) {
-    if (place >= end || count == slots) {  // the list goes round in circles
+    if (place >= end || count == slots) {  // the list forms a circle
       memmgr_info("memmgr_pool_visit_slots", "invalid slot id %d found in free slot", place);
       memmgr_break(page);
     }
@@ -239,7 +240,7 @@ Slot* checkedSlot(Page* page, uint32_t offset) {
   return slot;
 }
 
-// Checks all of them, and calls `function(slot)` for those that are in use.
+// Checks all slots of a page, and calls `function` for those that are in use.
 template <class Function>
 void visitSlots(const btkPool* pool, Page* page, Function function) {
   for (uint32_t offset = sizeof(Page); offset < page->carved; offset += pool->stride()) {
@@ -297,7 +298,7 @@ void pool_print(btkPool* pool, int32_t verify) {
 }
 
 void memmgr_print_pools(btkArena* arena) {
-  if (arena && arena != &pooled::shared->master) return;  // the others have none
+  if (arena && arena != &pooled::shared->master) return;  // other arenas have no pools
   pooled::forEachClump([](btkPool* pool) { pool_print(pool, 0); });
 }
 

@@ -1,6 +1,7 @@
-// Inside the library: the pooled set of memory operations. Pools are in pool.cpp, the rest in pooled.cpp.
+// Inside the library: the pooled memory set. Pools are in pool.cpp, everything else in pooled.cpp.
 //
-// In front of each block and pool item: the number that the hooks gave it (4 bytes), then its kind (1 byte).
+// In front of each block and pool item are the record that the hooks have given it (4 bytes) and
+// its kind (1 byte).
 #pragma once
 
 #include "toolkit/memory/arena.h"
@@ -12,7 +13,7 @@ enum Kind : uint8_t { ITEM_USED = 's', ITEM_FREE = 0x95, BLOCK = 2, BLOCK_BITS =
 inline uint8_t kindOf(const void* data) { return static_cast<const uint8_t*>(data)[-4]; }
 inline uint32_t* recordOf(void* data) { return static_cast<uint32_t*>(data) - 2; }
 
-extern btkMemoryState* shared;  // set before the first operation
+extern btkMemoryState* shared;  // set before the first allocation
 
 class ArenaLock {
  public:
@@ -24,18 +25,19 @@ class ArenaLock {
   win::CriticalSection* lock_;
 };
 
-// So that nobody goes on with what was freed. The ends are enough of a large block.
+// Overwrites memory that is about to be freed, so that errors show early. Of a large block, only
+// the beginning and the end are overwritten.
 void overwrite(void* data, size_t size);
 
-// ---- Blocks that no hook sees: `size` is a multiple of 8
+// ---- Blocks that aren't reported to hooks. `size` is a multiple of 8
 
-void* takeBlock(btkArena* arena, uint32_t size);  // zeroed; null without memory
+void* takeBlock(btkArena* arena, uint32_t size);  // filled with zeros; null when memory is short
 void giveBlock(void* block);
 
 // ---- Pools
 
 btkPool* makePool(uint32_t itemSize, uint32_t pageSize, uint32_t flags);
-void* takeItem(btkPool* pool);  // null without memory
+void* takeItem(btkPool* pool);  // null when memory is short
 uint32_t itemSizeOf(const void* item);
 
 template <class Use>
@@ -49,7 +51,7 @@ void forEachClump(const Use& use) {
   if (std::atomic<btkPool*>* large = shared->largeClumps) useThose(large, kClumps - kSmallClumps);
 }
 
-// Puts the items of the clumps in place of their pages, which are blocks, too.
+// Corrects statistics that count the pages of pools as blocks: counts their items instead.
 void countItems(uint32_t* blocks, uint32_t* user);
 
 btkPool* pool_create(uint32_t itemSize, uint32_t pageSize, uint32_t flags);

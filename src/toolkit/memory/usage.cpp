@@ -230,11 +230,12 @@ void memstat_print(FILE* stream, const btkMemoryUsage& usage) {
   fprintf(stream, "\n ********************************************** \n");
 }
 
-// ---- What is there
+// ---- Collecting the blocks in use
 
 namespace {
 
-// An array's header says how much room there is, and agrees with its block.
+// Describes a block. It counts as an array if it begins with an array's header whose capacity fits
+// the size of the block.
 btkBlockUse useOf(void* block) {
   const bool isItem = pooled::kindOf(block) == pooled::ITEM_USED;
   constexpr int32_t kInFrontOfItem = 8, kInFrontOfBlock = 16;

@@ -1,32 +1,34 @@
-// How memory is used: what the memory debugger (debugger.h) watches, by owner, and all blocks by their size.
+// Reports about memory in use: watched blocks (debugger.h) by owner, and by size.
 #pragma once
 
 #include <cstdint>
 #include <cstdio>
 #include <vector>
 
-// ---- By owner, with the pooled memory set
+// ---- By owner. Only with the pooled memory set
 
-// "memowner.dat" in the current folder: for each owner and application name the latest request, the bytes, the
-// blocks and the names.
+// Writes "memowner.dat" in the current folder. For each owner and application name, it has the
+// latest request, the number of bytes and of blocks, and the names.
 void debugmem_write_owner_report();
-// That, the files of debugmem_write_all, and "unreleased.memory", which the next run leaves alone.
+// Writes "memowner.dat", the files of debugmem_write_all, and "unreleased.memory", a copy of
+// "memowner.dat" that the next run doesn't overwrite.
 void debugmem_save_reports();
 
-// "on", "f" (off), "c" (check), "r" (what isn't released), "s" (owners), "u" (use application names). The first
-// letters count, anything else does nothing.
+// Runs a command: "on", "f" (off), "c" (check), "r" (write the blocks in use), "s" (write
+// the owner report) or "u" (record application names). Only the first letters count.
+// Anything else does nothing.
 void memmgr_debug_command(const char* text);
 
 // ---- By size: the blocks that the memory debugger watches
 //
 //   debugmem_start_default();
-//   memstat_increment_report(nullptr);  // prints what there is, and each further one what has changed since the last
+//   memstat_increment_report(nullptr);  // the first report has everything, later ones the changes
 
-// On standard output without a stream. They answer 0, or memmgr_style() when nothing is printed: the plain memory set
-// has no debugger.
+// A null `stream` is standard output. These functions return 0, or memmgr_style() with the plain
+// memory set, which has no debugger; nothing is printed then.
 int32_t memstat_report(FILE* stream);
 int32_t memstat_increment_report(FILE* stream);
-int32_t memstat_report_last(FILE* stream);  // all that the last increment report saw
+int32_t memstat_report_last(FILE* stream);  // the complete data of the last increment report
 
 struct btkUsageRow {
   int32_t size, count, bytes;
@@ -34,31 +36,31 @@ struct btkUsageRow {
 
 struct btkUsageTable {
   std::vector<btkUsageRow> rows;
-  btkUsageRow other;  // sizes that came when there were 1,023
+  btkUsageRow other;  // all other sizes, when there are already 1,023 rows
 };
 
-// Totals are bytes. Differences of two may be negative.
+// Totals are in bytes. The difference of two such records may have negative numbers.
 struct btkMemoryUsage {
   btkUsageTable blocks;
   int32_t blockBytes, blockOverhead;
-  int32_t overheadOfArrays, overheadOfItems;  // parts of it
-  btkUsageTable arrays;                       // by the size of an element
+  int32_t overheadOfArrays, overheadOfItems;  // included in blockOverhead
+  btkUsageTable arrays;                       // by element size
   int32_t arrayBytes, arrayOverhead;
   int32_t emptyArrays;
-  int32_t reservedBytes;  // for arrays to grow
-  btkUsageTable items;    // of pools for small blocks
+  int32_t reservedBytes;  // memory into which arrays can still grow
+  btkUsageTable items;    // items of the pools for small blocks
   int32_t itemBytes, itemOverhead;
 };
 
 struct btkBlockUse {
   int32_t size, overhead;
   bool isItem;
-  int32_t elementSize, count, capacity;  // elementSize is 0 unless it is an array
+  int32_t elementSize, count, capacity;  // elementSize is 0 if the block isn't an array
 };
-int32_t memstat_collect(btkMemoryUsage* usage);         // 0
-int32_t memstat_collect_sorted(btkMemoryUsage* usage);  // the largest sizes first
+int32_t memstat_collect(btkMemoryUsage* usage);         // returns 0
+int32_t memstat_collect_sorted(btkMemoryUsage* usage);  // returns 0; the largest sizes come first
 void memstat_add(btkMemoryUsage* usage, const btkBlockUse& block);
 void memstat_sort_rows(btkUsageTable* table);  // the largest size first
-// Of sorted tables. Sizes whose bytes are the same are left out.
+// The tables of both records must be sorted. Rows without a change are left out.
 btkMemoryUsage memstat_diff(const btkMemoryUsage& now, const btkMemoryUsage& before);
 void memstat_print(FILE* stream, const btkMemoryUsage& usage);

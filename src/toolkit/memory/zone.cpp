@@ -1,6 +1,7 @@
-// Both memory sets use these zones.
+// Zones, which are the same in both memory sets.
 //
-// A zone has pages, the latest in front unless an older one has more room. Each is a block of the zone's arena.
+// A zone has a list of pages, each a block of the zone's arena. New pieces come from the first
+// page: the newest one, unless an older one has more free memory.
 #include "toolkit/memory/zone.h"
 
 #include <sanitizer/asan_interface.h>
@@ -24,7 +25,7 @@ constexpr uint32_t kZoneMark = 2004;
 constexpr uint32_t kUsualPage = 65435;
 
 struct Page {
-  Page* next;  // an older one
+  Page* next;  // the next older page
   uint32_t size;
   uint32_t used;
 
@@ -36,7 +37,7 @@ struct Zone {
   uint32_t mark;
   uint32_t flags;
   uint32_t pageSize;
-  uint32_t retired;  // bytes in use in all pages but the current one
+  uint32_t retired;  // bytes in use in all pages except the current one
   btkArena* arena;
   Page* current;
   Page* spare;
@@ -54,7 +55,7 @@ Zone* zoneOf(const btkZone* zone) {
   return result;
 }
 
-// Null, after the report, without memory.
+// Returns null after reporting that memory is short.
 Page* newPage(const Zone* zone, uint64_t size) {
   const uint64_t bytes = sizeof(Page) + size;
   if (bytes > kLargestBlock) {
@@ -73,7 +74,7 @@ void freePage(Page* page) {
   ::freemem(page);
 }
 
-// Nobody shall go on with what is taken back.
+// Marks the bytes from `from` on as free. They are overwritten, so that errors show early.
 void emptyPage(Page* page, uint32_t from = 0) {
   char* released = page->data() + from;
   memset(released, 0xFF, page->used - from);
@@ -87,7 +88,7 @@ void makeCurrent(Zone* zone, Page* page) {
   zone->current = page;
 }
 
-// A page with room for `size` bytes, linked into the zone; null without memory.
+// Adds a page with room for `size` bytes to the zone and returns it, or null when memory is short.
 Page* addPage(Zone* zone, uint64_t size) {
   if (zone->spare && zone->spare->size >= size) {
     Page* page = std::exchange(zone->spare, nullptr);
@@ -97,7 +98,8 @@ Page* addPage(Zone* zone, uint64_t size) {
   if (size > zone->pageSize && !(zone->flags & BTK_ZONE_LARGE_PAGES)) memmgr_break(zone);
   Page* page = newPage(zone, std::max<uint64_t>(size, zone->pageSize));
   if (!page) return nullptr;
-  // The one with more room stays in front. Marks need the order in which memory was handed out.
+  // The page with more free memory becomes the first one, except in zones with marks, whose pages
+  // must stay in the order of allocation.
   Page* current = zone->current;
   if (zone->flags & BTK_ZONE_MARKS || page->size - size > current->room()) {
     makeCurrent(zone, page);
@@ -215,7 +217,7 @@ int32_t zone_is_valid(const btkZone* zone) {
 
 btkArena* zone_arena(const btkZone* zone) { return zone ? zoneOf(zone)->arena : nullptr; }
 
-// A zone has no owner of its own: whoever owns the arena uses it.
+// Returns the zone's arena. A zone has no owner of its own, so there is nothing to change.
 btkArena* zone_adopt_owner(btkZone* zone) { return plain::zone_arena(zone); }
 
 }  // namespace plain
@@ -227,7 +229,7 @@ namespace {
 constinit std::atomic<bool> hasThreadZones{false};
 thread_local constinit btkZone* threadZone = nullptr;
 
-// At the end of the thread or, in another one, of the module.
+// Called when the thread ends, or in another thread when the module is unloaded.
 void releaseThreadZone(void* zone) {
   if (threadZone == zone) threadZone = nullptr;
   zone_destroy(static_cast<btkZone*>(zone));

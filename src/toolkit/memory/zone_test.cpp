@@ -23,7 +23,8 @@ bool isWhole(const Piece& piece) {
   return std::count(piece.data, piece.data + piece.size, piece.fill) == piece.size;
 }
 
-// Pieces that overlap, or that a release takes too early, lose what they were filled with.
+// Each piece is filled with its own value, which changes if pieces overlap or
+// are released too early.
 TEST(Zones, KeepEachPieceUntilItIsReleased) {
   for (const uint32_t flags : {0U, uint32_t{BTK_ZONE_MARKS}, uint32_t{BTK_ZONE_OWNED}}) {
     std::mt19937 random(flags);
@@ -57,8 +58,8 @@ TEST(Zones, KeepEachPieceUntilItIsReleased) {
 TEST(Zones, ReleaseWhatCameAfterAMark) {
   btkZone* zone = zone_create(nullptr, 100, BTK_ZONE_MARKS);
   void* first = zone_getmem(zone, 60);
-  void* second = zone_getmem(zone, 90);  // on a page of its own
-  zone_getmem(zone, 30);                 // as much as the first page still holds
+  void* second = zone_getmem(zone, 90);  // doesn't fit into the first page
+  zone_getmem(zone, 30);                 // fills the first page
   EXPECT_EQ(zone_used(zone), 64u + 96u + 32u);
   zone_release_to(zone, second);
   EXPECT_EQ(zone_getmem(zone, 90), second);
@@ -91,7 +92,7 @@ TEST(ThreadZones, BelongToTheirThread) {
     EXPECT_NE(w_getmem(8), mine);
     delete_w_zone();
   }).join();
-  init_w_getmem();  // keeps the zone
+  init_w_getmem();  // the zone exists already
   EXPECT_EQ(static_cast<char*>(w_getmem(3)), static_cast<char*>(mine) + 8);
   EXPECT_EQ(w_getmem(0), nullptr);
   EXPECT_EQ(w_getmem(1), mine);
@@ -123,7 +124,7 @@ TEST(BlockList, CutsItsBlocks) {
   EXPECT_EQ(piece, second + 8);
   EXPECT_EQ(block_truncate(&list, 24), 8u);
   EXPECT_EQ(block_getmem(&list, 16, 64, 0), piece);
-  EXPECT_EQ(block_truncate(&list, 3), 24u);  // the next piece lies on 8 bytes again
+  EXPECT_EQ(block_truncate(&list, 3), 24u);  // rounded up, so that the next piece is aligned
   block_free_all(&list, 64);
   EXPECT_EQ(list, nullptr);
 }

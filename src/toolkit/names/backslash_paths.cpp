@@ -3,7 +3,8 @@
 #include <string>
 #include <string_view>
 
-// The separators are ASCII, and UTF-8 has no ASCII byte within a character: bytes are enough.
+// The code works on bytes. That is safe because separators are ASCII, and UTF-8 has no ASCII bytes
+// within a character.
 
 namespace {
 
@@ -15,20 +16,20 @@ int32_t rootLength(std::string_view path) {
   return hasDrive ? 3 : 0;
 }
 
-// Cuts the separator at the end and copies the text.
+// Removes the separator at the end and copies the path.
 int32_t finish(std::string path, char* to, int32_t* last) {
   int32_t begin = -1;
   if (path.size() > size_t(rootLength(path))) {
     if (path.back() == '\\') path.pop_back();
-    begin = static_cast<int32_t>(path.rfind('\\') + 1);  // 0 without one
+    begin = static_cast<int32_t>(path.rfind('\\') + 1);  // 0 if there is no separator
   }
   if (last) *last = begin;
   to[path.copy(to, path.size())] = 0;
   return static_cast<int32_t>(path.size());
 }
 
-// Puts the components of `path` behind `result`. Each is looked at when its separator comes, so "." or ".." at the
-// very end stays.
+// Appends the components of `path` to `result`. A component is processed when its separator is
+// reached, so "." or ".." at the end without a separator is kept.
 bool addComponents(std::string_view path, size_t root, std::string* result) {
   for (const char byte : path) {
     if (byte != '\\') {

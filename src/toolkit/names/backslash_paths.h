@@ -1,19 +1,25 @@
-// Paths with backslashes: their roots, their separators, and "." and ".." in them.
+// Normalises paths with backslashes: separators, and "." and ".." within the path.
 //
-// A root is "\\", "\" or "C:\". `last`, which may be null, gets where the last component begins, or -1 when there is
-// nothing but a root. Results have no separator at their end, unless the root has. Other paths of files: files/names.h.
+// A root is "\\", "\" or "C:\". `last` may be null; it becomes the position of the last component,
+// or -1 if the path is only a root. Results don't end with a separator, unless they are only a
+// root. For other functions for paths see files/names.h.
 #pragma once
 
 #include <cstdint>
 
 int32_t btk_path_root_length(const char* path);
 
-// All answer the length of the result, for which the caller has room: that of the sources, a separator and the 0.
-int32_t btk_path_normalize_separators(char* to, const char* from, int32_t* last);  // '/' is one
-// -1 for a path that leads above its root. Only '\' is a separator.
+// ---- Normalising. These return the length of the result
+//
+// `to` must have room for all source texts, a separator and a terminating zero.
+
+// Converts '/' to '\'.
+int32_t btk_path_normalize_separators(char* to, const char* from, int32_t* last);
+// The following functions process "." and "..", and return -1 if the path leads above its root.
+// Only '\' is a separator.
 int32_t btk_path_normalize(char* to, const char* from, int32_t* last);
 int32_t btk_path_join_normalize(char* to, const char* base, const char* relative, int32_t* last);
 
-// Writes all '/', '\' and '|' as the mode has it; other modes change nothing.
+// Replaces all '/', '\' and '|' by the separator of the mode. Other modes have no effect.
 enum btkDelimiterMode : int32_t { BTK_DELIMITER_SLASH = 3, BTK_DELIMITER_BACKSLASH = 4 };
 void convert_path_delimiters(char* path, int32_t mode, int32_t unused);

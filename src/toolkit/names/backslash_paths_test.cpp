@@ -15,7 +15,7 @@ TEST(BackslashPaths, Roots) {
 TEST(BackslashPaths, AreNormalized) {
   const struct {
     int32_t (*normalize)(char*, const char*, int32_t*);
-    const char *path, *expected;  // null: above its root
+    const char *path, *expected;  // null: the path leads above its root
     int32_t last;
   } cases[] = {
       {btk_path_normalize_separators, "a/b/", "a\\b", 2},

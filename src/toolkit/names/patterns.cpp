@@ -11,15 +11,15 @@ namespace {
 enum Syntax : uint32_t {
   ONLY_STARS = 0,
   ONE = 1,           // '?'
-  SETS = 2,          // [a-c], {ab,c} and '\'
+  SETS = 2,          // only for 16-bit text
   ANY_CASE = 4,      // of 16-bit text
-  HIDES_PERIOD = 8,  // '*' and '?' aren't a '.' at the start
+  HIDES_PERIOD = 8,  // '*' and '?' don't match a '.' at the start
 };
 
 int orderOf(char byte) { return static_cast<signed char>(byte); }
 int orderOf(char16_t unit) { return unit; }
 
-// Whether a unit goes on with the character before it.
+// True if a unit belongs to the same character as the unit before it.
 bool isInsideCharacter(char byte) { return (byte & 0xC0) == 0x80; }
 bool isInsideCharacter(char16_t unit) { return (unit & 0xFC00) == 0xDC00; }
 
@@ -28,8 +28,9 @@ bool areEqual(char16_t a, char16_t b, bool isAnyCase) {
   return a == b || (isAnyCase && btk_towlower(a) == btk_towlower(b));
 }
 
-// A star stands for any run, so of all the ways to reach it only the one that leaves the most text counts. Each star
-// is tried once, at every place behind that one.
+// Matches a text with a pattern without trying all combinations. If a star can be reached in
+// several ways, only the one with the most remaining text matters, because a star matches anything.
+// So each star is processed once, and the pattern after it is tried at every later position.
 template <class Unit>
 class Matcher {
  public:
@@ -58,9 +59,10 @@ class Matcher {
     return false;
   }
 
-  // To the end of both, which is true, or to the next star.
+  // Compares from the given positions to the next star. Returns true if both the pattern and the
+  // text end before that.
   bool goesOn(size_t place, size_t at) {
-    bool isPlain = true;  // as long from every place in the text
+    bool isPlain = true;  // false if the length of the match depends on the position in the text
     for (; pattern_[place]; place++) {
       const Unit wanted = pattern_[place];
       if (wanted == '*') {
@@ -95,7 +97,7 @@ class Matcher {
   bool has(Syntax what) const { return syntax_ & what; }
   bool isHidden(size_t at) const { return has(HIDES_PERIOD) && at == 0 && text_[0] == '.'; }
 
-  // From '[' to its ']'. The first member may be a ']' itself.
+  // Tests a set and moves `place` from its '[' to its ']'. The first member may be a ']' itself.
   bool isInSet(size_t* place, int character) const {
     size_t next = *place + 1;
     const bool isNegated = pattern_[next] == '!';
@@ -115,13 +117,13 @@ class Matcher {
     return isMember != isNegated;
   }
 
-  // 0 at the pattern's end, where `next` stays.
+  // Returns the next member of a set, or 0 at the end of the pattern, where `next` isn't moved.
   Unit memberAt(size_t* next) const {
     if (pattern_[*next] == '\\') ++*next;
     return pattern_[*next] ? pattern_[(*next)++] : 0;
   }
 
-  // From '{' to its '}'.
+  // Tests alternatives and moves `place` from their '{' to their '}'.
   bool takesAlternative(size_t* place, size_t* at) const {
     size_t end = *at;
     for (size_t next = *place + 1; pattern_[next]; next++) {
@@ -148,8 +150,11 @@ class Matcher {
   const Unit* const pattern_;
   const Unit* const text_;
   const uint32_t syntax_;
-  std::map<size_t, size_t> behindStars_;  // place in the pattern -> first place in the text
-  bool isSettled_ = false;                // no later place reaches the next star earlier
+  // Maps the position after a star in the pattern to the first position in the text from which it
+  // can match.
+  std::map<size_t, size_t> behindStars_;
+  // Set if no later start position can reach the next star earlier.
+  bool isSettled_ = false;
 };
 
 template <class Unit>

@@ -1,52 +1,63 @@
-// Patterns for names, as users write them: "*.prt", "bolt_?".
+// Matches names with patterns that users write, such as "*.prt" and "bolt_?".
 //
-// The whole name has to match, in its own case. '*' is any run, also an empty one, '?' one character. The time grows
-// with the length of the name times that of the pattern, whatever the pattern is.
+// The whole name has to match, with regard to case. '*' stands for any number of characters, even
+// none, and '?' for one character. For every pattern, the time is at most proportional to the
+// length of the name times that of the pattern.
 //
-// Which argument comes first differs from function to function.
+// Note that the order of the arguments differs between the functions.
 #pragma once
 
 #include <cstdint>
 #include <string_view>
 
-// ---- '*' and '?'
+// ---- Patterns with '*' and '?'
 
 bool simple_glob_match(const char* text, const char* pattern);
-bool str_wildcard_match(const char* text, const char* pattern);  // null matches and is matched
+bool str_wildcard_match(const char* text, const char* pattern);  // true if either is null
 bool wstr_wildcard_match(const char16_t* text, const char16_t* pattern);
 
 enum btkStarFlag : uint32_t { BTK_STAR_ANY_CASE = 1 };
-bool wglob_match_star(const char16_t* pattern, const char16_t* text, uint32_t flags);  // only '*'
+// Matches a pattern in which only '*' is special.
+bool wglob_match_star(const char16_t* pattern, const char16_t* text, uint32_t flags);
 
-// ---- Also sets and alternatives
+// ---- Patterns that also have sets and alternatives
 //
 //   [a-cx]  [!a-c]   one character that is in the set, or isn't
-//   {ab,c}           the first text that fits, and no other is tried; nothing in there is special
-//   \*               the next character as it is
+//   {ab,c}           one of the texts; only the first one that fits is tried
+//   \*               the next character without its special meaning
 //
-// A pattern without the end of its set, its alternatives or its '\' matches nothing. With `hidesPeriod`, '*' and '?'
-// aren't a '.' at the name's start. Sets of narrow text hold bytes, and those above 127 come before all others.
+// Within alternatives no character is special. A pattern with an incomplete set, alternative or
+// escape matches nothing. If `hidesPeriod` is set, '*' and '?' don't match a '.' at the start of
+// the name. Sets in narrow text contain bytes, which are compared as signed numbers, so those above
+// 127 come first.
 
 bool zem_glob_match(const char* pattern, const char* text, bool hidesPeriod);
 bool zem_glob_match_w(const char16_t* pattern, const char16_t* text, bool hidesPeriod);
-bool zem_glob_match_after_star(const char* rest, const char* text);  // as if '*' stood before it
+// Matches as if the pattern `rest` were preceded by '*'.
+bool zem_glob_match_after_star(const char* rest, const char* text);
 bool zem_glob_match_after_star_w(const char16_t* rest, const char16_t* text);
 
-// ---- Whether a text is a pattern
+// ---- Checking whether a text is a pattern
 
-bool str_has_wildcard(const char* text);  // '*' or '?'; null has none
+bool str_has_wildcard(const char* text);  // true if there is a '*' or '?'; false for null
 bool str_has_wild_chars(const char* text);
-const char* str_find_wildcard(const char* text);  // the first '*', else the first '?', else null
+// Returns the first '*', or else the first '?', or null.
+const char* str_find_wildcard(const char* text);
 const char16_t* wstr_find_wildcard(const char16_t* text);
-bool str_is_all_stars(const char* text, int32_t unused);  // so is an empty text, but not null
-bool wstr_has_pattern_chars(const char16_t* text);        // '*', '?', '[' or '{' without a '\'
+// True if the text consists of stars or is empty; false for null.
+bool str_is_all_stars(const char* text, int32_t unused);
+// True if the text contains '*', '?', '[' or '{' without a preceding '\'.
+bool wstr_has_pattern_chars(const char16_t* text);
 
-// ---- New names from old ones: "*.txt" and "*.bak" make notes.bak of notes.txt
+// ---- Renaming by patterns: with "*.txt" and "*.bak", notes.txt becomes notes.bak
 //
-// Each star of `to` stands for what that of `from` matched; both have as many. False when the name doesn't match.
+// Renaming replaces each star in `to` by what the same star in `from` matched; both must have the
+// same number of stars. It returns false if the name doesn't match.
 
+// Makes the new name. `result` may be null; otherwise it becomes a new array with a terminating
+// zero, which the caller frees with xar_free.
 bool wildcard_map_name(const char16_t* from, const char16_t* to, const char16_t* name,
-                       char16_t** result);  // a new array with its end, for xar_free; may be null
+                       char16_t** result);
 bool wildcard_rename(const char16_t* from, const char16_t* to, const char16_t* name,
                      char16_t* destination);
 
@@ -56,5 +67,6 @@ struct btkStars {
   uint32_t count;
   uint32_t positions[kRoom];
 };
-// Their number. A pattern that is too long for the record has none there.
+// Stores the pattern with the positions of its stars and returns their number. If the pattern is
+// too long for the record, the record is empty.
 uint32_t wildcard_star_positions(const char16_t* pattern, btkStars* stars);

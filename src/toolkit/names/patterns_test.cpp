@@ -34,7 +34,7 @@ TEST(Glob, KnowsSetsAlternativesAndLeadingPeriods) {
       {"\\*", "x", false, false},
       {"a\\", "a", false, false},
       {"{ab,a}x", "ax", true, false},
-      {"{a,ab}c", "abc", false, false},  // no other alternative is tried
+      {"{a,ab}c", "abc", false, false},  // only the first alternative that fits is tried
       {"{abc,a}", "a", false, false},
       {"{,x}y", "y", true, false},
       {"{*,?}", "*", true, false},
@@ -50,7 +50,8 @@ TEST(Glob, KnowsSetsAlternativesAndLeadingPeriods) {
                                c.hidesPeriod),
               c.matches);
   }
-  EXPECT_FALSE(zem_glob_match("[a-\xE9]", "b", false));  // bytes above 127 come first
+  // Bytes above 127 are sorted before all others.
+  EXPECT_FALSE(zem_glob_match("[a-\xE9]", "b", false));
   EXPECT_TRUE(zem_glob_match_w(u"[a-\u00E9]", u"b", false));
   EXPECT_TRUE(zem_glob_match_after_star("?b", "xab"));
   EXPECT_FALSE(zem_glob_match_after_star_w(u"?b", u"b"));
@@ -71,7 +72,7 @@ TEST(Glob, AgreesWithTheSystem) {
     const std::string pattern = randomPattern(random);
     std::string text;
     for (size_t i = random() % 7; i > 0; i--) text += "abc.*]["[random() % 7];
-    // The system's sets never match a leading period.
+    // In the system's function, sets never match a leading period.
     const bool hidesPeriod = random() % 2 && pattern.find('[') == pattern.npos;
     const bool expected = fnmatch(pattern.c_str(), text.c_str(), hidesPeriod ? FNM_PERIOD : 0) == 0;
     ASSERT_EQ(zem_glob_match(pattern.c_str(), text.c_str(), hidesPeriod), expected)
@@ -98,7 +99,7 @@ TEST(SimplePatterns, DifferInWhatIsSpecial) {
     EXPECT_FALSE(str_wildcard_match("abc", pattern)) << pattern;
     EXPECT_FALSE(wstr_wildcard_match(u"abc", plat::ToUtf16(pattern).c_str())) << pattern;
   }
-  EXPECT_TRUE(simple_glob_match("öl", "?l"));  // characters, not bytes
+  EXPECT_TRUE(simple_glob_match("öl", "?l"));  // '?' stands for a character, not a byte
   EXPECT_FALSE(simple_glob_match("öl", "??l"));
   EXPECT_TRUE(wstr_wildcard_match(u"\U0001F600x", u"?x"));
   EXPECT_TRUE(str_wildcard_match("abc", nullptr));
@@ -123,7 +124,7 @@ TEST(SimplePatterns, AreRecognised) {
 
 TEST(Renaming, PutsWhatStarsStoodFor) {
   const struct {
-    const char16_t *from, *to, *name, *expected;  // null: no match
+    const char16_t *from, *to, *name, *expected;  // null: the name doesn't match
   } cases[] = {
       {u"*.txt", u"*.bak", u"notes.txt", u"notes.bak"},
       {u"*.txt", u"*.bak", u"notes.doc", nullptr},

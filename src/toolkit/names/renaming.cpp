@@ -20,7 +20,7 @@ std::vector<View> piecesBetweenStars(View pattern) {
   }
 }
 
-// What each star stands for. The first place where a piece fits is taken.
+// Finds what each star matches. Each piece between stars is matched at the first possible position.
 bool matchStars(const std::vector<View>& pieces, View name, std::vector<View>* runs) {
   if (pieces.size() == 1) return name == pieces[0];
   if (!name.starts_with(pieces[0])) return false;

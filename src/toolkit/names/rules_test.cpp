@@ -76,7 +76,7 @@ TEST(NameCharacters, KeepTheirCase) {
       {'a', true, true},        {'-', true, true},        {'.', false, false},
       {0, false, false},        {u'\u00C9', false, true}, {u'\u00E9', false, true},
       {u'\u6F22', false, true}, {0x130, false, false},    {0x131, false, false},
-      {0x17F, false, false},  // long s: its capital is that of another letter
+      {0x17F, false, false},  // the capital of this letter (long s) belongs to another letter
   };
   for (const auto& c : cases) {
     EXPECT_EQ(is_valid_wc(c.unit, false), c.plain) << int{c.unit};

@@ -1,11 +1,12 @@
-// Where messages to several machines go: one address after the other, from a list, a file or a zone.
+// Sequences of addresses, for messages to several machines. The addresses come from a list, a file
+// or a DNS zone.
 //
 //   if (factory.Begin()) {
 //     for (win::SocketAddress address; factory.Next(&address);) ...   // port 0
 //     factory.End();
 //   }
 //
-// Each Begin starts anew. Names that can't be resolved are passed over.
+// Each Begin starts again with the first address. Names that can't be resolved are skipped.
 #pragma once
 
 #include <set>
@@ -22,7 +23,8 @@ class btkIPAddressFactory {
   virtual void End() = 0;
 
  protected:
-  // What Next draws from, in this order. False: no more.
+  // Next takes the next address from NextAddress; when that returns false, it asks NextNumeric,
+  // then NextName. Each returns false when it has no more.
   virtual bool NextAddress(win::SocketAddress* /*address*/) { return false; }
   virtual bool NextNumeric(btkString* /*text*/) { return false; }
   virtual bool NextName(btkString* /*host*/) { return false; }
@@ -46,8 +48,8 @@ class btkOneIPAddressFactory : public btkIPAddressFactory {
   win::SocketAddress address_ = {};
 };
 
-struct btkLocalIPAddressFactory
-    : btkOneIPAddressFactory {  // the loopback address that look-ups prefer
+// The loopback address of the family that the IPv6 mode prefers.
+struct btkLocalIPAddressFactory : btkOneIPAddressFactory {
   btkLocalIPAddressFactory();
 };
 struct btkBroadcastIPAddressFactory : btkOneIPAddressFactory {
@@ -73,7 +75,7 @@ class btkListIPAddressFactory : public btkIPAddressFactory {
   std::set<std::string>::const_iterator next_ = hosts_.end();
 };
 
-// Hosts in a text file, with white space between them.
+// Reads the hosts from a text file, where white space separates them.
 class btkFileIPAddressFactory : public btkIPAddressFactory {
  public:
   explicit btkFileIPAddressFactory(const char* file) : name_(file) {}
@@ -88,7 +90,7 @@ class btkFileIPAddressFactory : public btkIPAddressFactory {
   btkString name_;
 };
 
-// The hosts of a zone, without those that are this machine by its loopback address.
+// The hosts of a DNS zone. Entries with this machine's loopback address are left out.
 class btkDomainIPAddressFactory : public btkIPAddressFactory {
  public:
   explicit btkDomainIPAddressFactory(const char* domain);

@@ -19,7 +19,7 @@ std::string drawn(btkIPAddressFactory* factory) {
 }
 
 TEST(AddressFactory, EachBeginStartsAnew) {
-  const std::string noHost(64, 'a');  // too long a name to ask anybody for
+  const std::string noHost(64, 'a');  // longer than a DNS label may be, so no name server is asked
   const TestFolder folder;
   const std::string file = folder.write("hosts", "10.0.0.2 " + noHost + "\n10.0.0.1\n::1");
   btkBroadcastIPAddressFactory everybody;

@@ -14,7 +14,8 @@ namespace {
 
 constexpr int32_t kStream = 1;
 
-// The record's address is there: so is the rest.
+// Fills in family, type and size of a record whose address `own` is set. After a failure the record
+// is cleared.
 Status finish(btkAddrInfo* record, Status status) {
   if (status != Status::Done) {
     btk_addrrec_clear(record);
@@ -66,7 +67,7 @@ Status btk_addrrec_from_sockaddr(btkAddrInfo* record, const SocketAddress* addre
   if (!record || !address || length < 1 || length > static_cast<int>(sizeof(SocketAddress))) {
     return Status::BadArgument;
   }
-  SocketAddress copy = {};  // it may be the record's own
+  SocketAddress copy = {};  // `address` may point into the record, which is cleared next
   memcpy(&copy, address, length);
   btk_addrrec_clear(record);
   record->own = copy;

@@ -1,7 +1,8 @@
-// Address records: a socket address with what a look-up tells of it. Sockets bind and connect with them.
+// Address records: a socket address together with its type, its protocol and the host name that a
+// look-up found. Sockets bind and connect with them.
 //
-// A record that holds its address points at the one inside it, so copy it with btk_addrrec_copy. The name is the
-// record's own; btk_addrrec_clear frees it.
+// `address` usually points to the member `own` of the same record, so copy records with
+// btk_addrrec_copy only. The record owns its `name`; btk_addrrec_clear frees it.
 #pragma once
 
 #include "toolkit/network/address.h"
@@ -19,11 +20,12 @@ struct btkAddrInfo : win::AddressRecord {
 };
 
 void btk_addrrec_clear(btkAddrInfo* record);
-btkAddressStatus btk_addrrec_copy(const btkAddrInfo& source, btkAddrInfo* target);  // not the name
+// Copies a record without its name.
+btkAddressStatus btk_addrrec_copy(const btkAddrInfo& source, btkAddrInfo* target);
 btkAddressStatus btk_addrrec_from_sockaddr(btkAddrInfo* record, const win::SocketAddress* address,
                                            int length);
 
-// ---- As the functions for addresses (address.h). Resolving fetches the host's full name, too
+// ---- Make a record; the parameters are those of the btk_addr_ functions (address.h)
 
 btkAddressStatus btk_addrrec_from_numeric(btkAddrInfo* record, int family, const char* text,
                                           int port);
@@ -32,14 +34,15 @@ btkAddressStatus btk_addrrec_loopback(btkAddrInfo* record, int family, int port)
 btkAddressStatus btk_addrrec_wildcard(btkAddrInfo* record, int family, int port);
 btkAddressStatus btk_addrrec_for_host(btkAddrInfo* record, int family, const char* host, int port);
 
-// Every address of the host, in the system's order, for btk_addrrec_free_list.
+// Makes a list of all addresses of the host, in the system's order. The caller frees the list with
+// btk_addrrec_free_list.
 btkAddressStatus btk_addrrec_resolve_all(btkAddrInfo** list, const char* host, int family);
 void btk_addrrec_free_list(btkAddrInfo* list);
 
-// ---- What a record holds: -1 when that is no address
+// ---- Properties of a record's address. Numbers are -1 if it is neither IPv4 nor IPv6
 
 int32_t btk_addrrec_get_port(const btkAddrInfo& record);
-int32_t btk_addrrec_set_port(btkAddrInfo* record, uint32_t port);  // the old one
+int32_t btk_addrrec_set_port(btkAddrInfo* record, uint32_t port);  // returns the previous port
 int32_t btk_addrrec_is_loopback(const btkAddrInfo& record);
 int32_t btk_addrrec_is_local(const btkAddrInfo& record);
 

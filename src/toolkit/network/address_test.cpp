@@ -12,7 +12,7 @@ namespace {
 
 using Status = btkAddressStatus;
 
-// No name server is asked for so long a name.
+// Longer than a DNS label may be, so no name server is asked.
 const char kNobody[] = "aaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaa";
 
 TEST(HostPort, IsSplit) {
@@ -111,7 +111,8 @@ TEST(LookUp, GivesARecordOfItsOwn) {
   uint8_t bytes[16];
   EXPECT_EQ(btk_host_address_bytes("10.1.2.3", bytes, sizeof(bytes)), 4);
   EXPECT_EQ(memcmp(bytes, "\x0A\x01\x02\x03\0\0", 6), 0);
-  EXPECT_EQ(btk_host_address_bytes("::1", bytes, 4), 16);  // doesn't fit
+  // The 16 bytes of the address don't fit, so none are written.
+  EXPECT_EQ(btk_host_address_bytes("::1", bytes, 4), 16);
   EXPECT_EQ(memcmp(bytes, "\0\0\0\0", 4), 0);
   EXPECT_EQ(btk_host_address_bytes(nullptr, bytes, 4), -1);
 }

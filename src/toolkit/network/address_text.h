@@ -1,8 +1,9 @@
-// Host names and addresses as texts, and the look-ups that other rooms ask for.
+// Host names and addresses as texts, and look-ups for other parts of the toolkit.
 //
-// Texts go into a caller's room as btk_copy_text has it (address.h). Functions in _alloc make one that btk_free_text
-// frees, with its length; without a place for the text the length is what a room needs. A failure leaves an empty text,
-// or null.
+// Functions with a `room` write into the caller's buffer, as btk_copy_text does (address.h).
+// Functions that end in _alloc allocate the text, which the caller frees with btk_free_text. If
+// `text` is null, they only set `length` to the size of the buffer that the text needs. On failure
+// the text is empty or null.
 #pragma once
 
 #include "toolkit/network/address.h"
@@ -17,12 +18,13 @@ btkAddressStatus btk_addr_to_text(const win::SocketAddress& address, char* room,
 btkAddressStatus btk_addr_to_text_alloc(const win::SocketAddress& address, char** text,
                                         size_t* length);
 
-// `found` becomes the family; it may be null.
+// Writes the loopback address of `family` as a text. If `found` isn't null, it becomes the family
+// of that address.
 btkAddressStatus btk_addr_loopback_text(int family, char* room, size_t size, size_t* length,
                                         int* found);
 btkAddressStatus btk_addr_loopback_text_alloc(int family, char** text, size_t* length, int* found);
 
-// A numeric text stays as it is, a name is looked up.
+// Writes the address of a host as a text. A numeric `host` is copied, a name is looked up.
 btkAddressStatus btk_host_numeric_text(const char* host, char* room, size_t size, size_t* length,
                                        int* found);
 btkAddressStatus btk_host_numeric_text_alloc(const char* host, char** text, size_t* length,
@@ -34,7 +36,7 @@ btkAddressStatus btk_addr_format_hostport(std::string_view host, int port, bool 
                                           char* room, size_t size, size_t* length);
 
 btkAddressStatus btk_hostport_text(std::string_view host, int port, char* room, size_t size,
-                                   size_t* length);  // without a look-up
+                                   size_t* length);  // doesn't look the host up
 btkAddressStatus btk_hostport_text_alloc(std::string_view host, int port, char** text,
                                          size_t* length);
 
@@ -48,15 +50,15 @@ btkAddressStatus btk_addr_loopback_hostport(int family, int port, char* room, si
 btkAddressStatus btk_addr_loopback_hostport_alloc(int family, int port, char** text,
                                                   size_t* length);
 
-btkAddressStatus btk_local_hostport(int port, char* room, size_t size,
-                                    size_t* length);  // this machine's address
+// Writes the address of this machine's own name with the port.
+btkAddressStatus btk_local_hostport(int port, char* room, size_t size, size_t* length);
 btkAddressStatus btk_local_hostport_alloc(int port, char** text, size_t* length);
 
-// What the text of a host, its port and a path begins with: "server:81/index". The views lie in the text.
+// The parts of a text such as "server:81/index". The views point into that text.
 struct btkHostPort {
   std::string_view host;  // without brackets
   int port = 0;
-  int family = 0;         // of a numeric host
+  int family = 0;         // family of a numeric host; 0 for a name
   std::string_view rest;  // "/index"
 };
 btkAddressStatus btk_hostport_parse(std::string_view text, btkHostPort* parts);
@@ -65,7 +67,7 @@ btkAddressStatus btk_hostport_split(std::string_view text, char* host, size_t si
 btkAddressStatus btk_hostport_split_alloc(std::string_view text, char** host, size_t* length,
                                           int* port, const char** end);
 
-// ---- The same for strings. An empty one when it fails
+// ---- The same operations for strings. After a failure the returned string is empty
 
 bool btkGetNumericHostText(btkString* text, const char* host);
 btkString btkNumericHostText(const char* host);
@@ -92,16 +94,22 @@ inline bool btkSetAddressPort(win::SocketAddress* address, uint32_t port) {
 
 btkAddressStatus btk_addr_from_numeric(win::SocketAddress* address, int family, const char* text,
                                        int port);
-// 1 for one of this machine's addresses, 0 for others, -1 when that can't be found out.
+// Returns 1 if the address belongs to this machine, 0 if not, -1 if the machine's own addresses
+// can't be found out.
 int32_t btk_addr_is_local(const win::SocketAddress& address);
-// The address alone, in network order: 4 or 16 bytes, 0 when there is none, -1 for bad arguments.
+// Looks up a host and copies its address in network byte order. Returns the length of the address,
+// 4 or 16, even if `size` is too small and nothing was copied; 0 if the host wasn't found, -1 for
+// bad arguments.
 int32_t btk_host_address_bytes(const char* host, uint8_t* bytes, size_t size);
 
-// One record, which btk_free_hostent frees, with the name that `hints` ask for. 0, or the error of the look-up.
+// The result of btk_gethostbyname if the IPv6 mode allows none of the host's addresses.
 inline constexpr int BTK_NO_HOST_DATA = 11003;
+
+// Looks up a host and returns the one address that the IPv6 mode prefers; the caller frees it with
+// btk_free_hostent. The result is 0, or the error code of the look-up.
 int btk_gethostbyname(const char* host, const char* service, const win::AddressRecord* hints,
                       win::AddressRecord** result);
 void btk_free_hostent(win::AddressRecord* record);
-std::string btk_canonical_host(const char* host);  // "" when the network doesn't know it
+std::string btk_canonical_host(const char* host);  // "" when the host wasn't found
 int btk_getnameinfo(const win::SocketAddress& address, char* host, uint32_t hostSize, char* service,
                     uint32_t serviceSize, int flags);

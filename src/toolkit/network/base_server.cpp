@@ -23,11 +23,11 @@ class btkNetBaseServer::ConnectionEvent : public btkEventProcessor::Event {
   btkNetBaseServer* server_;
 };
 
-// ---- Connections that end with their server
+// ---- Connections that fail some time after their server has stopped
 
 struct btkNetBaseServer::LastCall {
   std::atomic<bool> isOut{false};
-  btkDeadline deadline{btkTimeVal::Infinite()};  // holds still from then on
+  btkDeadline deadline{btkTimeVal::Infinite()};  // isn't changed once isOut is set
 
   bool isOver() const { return isOut && deadline.HasPassed(); }
 };
@@ -182,11 +182,12 @@ bool btkNetBaseServer::ServeConnection(std::unique_ptr<btkSocketStream> connecti
   return ReapRequests(btkTimeVal()) != btkServe::Stop && next != btkServe::Stop;
 }
 
-// All of them: thousands may have come since the last look.
+// Serves all waiting connections, because thousands may have arrived since the last call.
 bool btkNetBaseServer::serveWaiting() {
   while (WaitForConnection(btkTimeVal())) {
     std::unique_ptr<btkSocketStream> connection = Accept(btkTimeVal());
-    if (!connection) {  // the system has no room for it, and says so until it has
+    // The system is out of resources, and accepting fails until it has some again.
+    if (!connection) {
       kAcceptTime.Sleep();
       return Idle();
     }

@@ -6,7 +6,8 @@
 
 namespace {
 
-// Says what the client said, on a thread; "!" ends the server, and "?" waits for its end.
+// Repeats the client's byte in a thread of its own. "!" ends the server; for "?" the thread waits
+// until the server stops.
 class Echo : public btkNetBaseServer {
  public:
   ~Echo() override { Stop(); }
@@ -52,7 +53,7 @@ TEST(BaseServer, ServesManyAtOnceAndIsToldToStop) {
 
 TEST(BaseServer, StopWaitsForItsThreads) {
   Echo server;
-  server.Stop();  // nothing happens
+  server.Stop();  // has no effect before Listen
   ASSERT_TRUE(server.Listen(0, "localhost"));
   std::thread client([port = server.Port()] { EXPECT_EQ(ask(port, '?'), '?'); });
   while (server.RequestCount() == 0) EXPECT_TRUE(server.ServeConnection());

@@ -1,11 +1,11 @@
-// Texts into a caller's room, always with their end.
+// Copying and formatting into buffers of the caller, always with a terminating zero.
 #pragma once
 
 #include <cstdint>
 
-// 0. 1 for a text that doesn't fit: the destination is empty then.
+// Returns 0 on success. If the text doesn't fit, returns 1 and makes the destination empty.
 int32_t btk_strcpy_checked(const char* source, int32_t size, char* destination);
 
-// At most `count` characters, and never more than a room of 1,024 holds. How many there are, or -1 for a text that had
-// to be cut.
+// Formats at most `count` characters, and never more than 1023, plus a terminating zero. Returns
+// the length, or -1 if the text was cut.
 int32_t btk_snprintf_1k(char* destination, int32_t count, const char* format, ...);

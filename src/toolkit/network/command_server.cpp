@@ -5,7 +5,9 @@
 namespace {
 
 const btkTimeVal kAnswerTime(10, 0);
-const btkTimeVal kCommandTime(2, 0);  // for a client's first byte: all others wait meanwhile
+// How long a client may take to send its first byte. It is short because all other clients wait
+// meanwhile.
+const btkTimeVal kCommandTime(2, 0);
 
 constexpr std::string_view kVersion = "btkNetServer Version 0.99";
 
@@ -21,7 +23,8 @@ char readCommand(btkSocketStream& connection) {
   return command;
 }
 
-// This machine's own name may stand for another address than the one that a local server listens on.
+// Returns the address with the host "localhost" if it has none. The machine's own name may stand
+// for another address than the one that a local server listens on.
 btkNetAddress withHost(const btkNetAddress& address) {
   return address.HasHost() ? address : btkNetAddress(address.port, "localhost");
 }
@@ -75,7 +78,7 @@ btkString btkNetServer::GetVersion(const btkNetAddress& server) {
   return stream.Read(text.data(), length) == length ? text.c_str() : "";
 }
 
-// The server says nothing and closes the connection.
+// The server answers by closing the connection without a byte.
 bool btkNetServer::Shutdown(const btkNetAddress& server) {
   btkTimedSocketStream stream;
   char answer;
@@ -137,7 +140,7 @@ void btkMultiSessionServer::EndAllSessions() {
 }
 
 void btkMultiSessionServer::Shutdown() {
-  Stop();  // first: from here on the time of slow clients runs out
+  Stop();  // must come first: from here on the time of slow clients runs out
   EndAllSessions();
 }
 

@@ -1,11 +1,14 @@
-// Two small servers, with what their clients say to them.
+// Two small servers, and the functions with which clients talk to them.
 //
-// btkNetServer answers commands of one byte: 1 is answered with 1; 2 with the version, a byte for its length in front;
-// 3 ends the server. btkMultiSessionServer starts a thread for each client that says 'R'; 'S' ends it.
+// btkNetServer answers commands of one byte. It answers 1 with 1, and 2 with its version, after a
+// byte for the version's length. 3 ends the server. btkMultiSessionServer starts a thread for each
+// client that sends 'R'; 'S' ends the server.
 //
-// Anybody who can connect can end them: listen on "localhost", unless everybody in the network may.
+// Anybody who can connect can end these servers, so let them listen on "localhost" unless everybody
+// in the network may.
 //
-// Clients give up after ten seconds. Without a host they ask this machine.
+// The functions for clients give up after ten seconds. If the address has no host, they connect to
+// this machine.
 #pragma once
 
 #include <vector>
@@ -16,16 +19,17 @@
 class btkNetServer : public btkNetBaseServer {
  public:
   static bool Ping(const btkNetAddress& server);
-  static btkString GetVersion(const btkNetAddress& server);  // "" when it doesn't say
+  static btkString GetVersion(const btkNetAddress& server);  // "" if the server doesn't answer
   static bool Shutdown(const btkNetAddress& server);
-  // For peers that answer 0 with 1, which these servers don't. The connection stays open when they do.
+  // Sends the byte 0 and returns true if the peer answers with 1; the connection then stays open.
+  // The servers in this file don't answer 0.
   static bool Probe(btkSocketStream* stream, const btkNetAddress& peer, const btkTimeVal& timeOut);
 
  protected:
   btkServe ProcessRequest(btkSocketStream& connection) override;
 };
 
-// What a client gets: Run is its work, on a thread of its own.
+// The thread that serves one client of a btkMultiSessionServer. Derived classes override Run.
 class btkMTSession : public thrThread {
  public:
   bool IsFinished() const { return isFinished_; }
@@ -37,15 +41,16 @@ class btkMTSession : public thrThread {
   std::atomic<bool> isFinished_{false};
 };
 
-// A derived server calls Shutdown in its destructor, while the sessions still find it whole. It listens only when
-// threads are switched on.
+// Starts a thread for each client. A derived class must call Shutdown in its destructor, because
+// sessions may use the derived class until they end. Listen fails unless thrEnableThreading was
+// called.
 class btkMultiSessionServer : public btkNetBaseServer {
  public:
   ~btkMultiSessionServer() override { Shutdown(); }
 
-  void ReapSessions();    // those that have finished; it happens by itself while the server runs
-  void EndAllSessions();  // waits for each
-  void Shutdown();        // stops, and waits for each
+  void ReapSessions();    // Removes finished sessions. A running server does so regularly.
+  void EndAllSessions();  // waits until each session has ended
+  void Shutdown();        // stops the server, then waits until each session has ended
   size_t SessionCount() const { return sessions_.size(); }
 
   static bool OpenSession(btkSocketStream* stream, const btkNetAddress& server,
@@ -53,8 +58,8 @@ class btkMultiSessionServer : public btkNetBaseServer {
   static bool StopServer(const btkNetAddress& server, btkSocketStream* stream = nullptr);
 
  protected:
-  // Null: no session for this one. A client that is silent for ten seconds is given up, unless the session sets another
-  // time-out.
+  // Makes the session for a new client, or returns null to refuse it. Reading from a client fails
+  // after it was silent for ten seconds, unless the session sets another time-out.
   virtual std::unique_ptr<btkMTSession> CreateSession(
       std::unique_ptr<btkSocketStream> connection) = 0;
 
@@ -66,6 +71,7 @@ class btkMultiSessionServer : public btkNetBaseServer {
   std::vector<std::unique_ptr<btkMTSession>> sessions_;
 };
 
-// Words that travel together: how many there are, and each. Of a list that is cut, those that came whole are there.
+// Lists of words travel as their count, followed by each word. After a read error the list holds
+// the words that arrived whole.
 btkOStream& operator<<(btkOStream& to, const std::vector<btkString>& words);
 btkIStream& operator>>(btkIStream& from, std::vector<btkString>& words);

@@ -9,7 +9,7 @@
 
 namespace {
 
-// What a client in Python hears when it says one byte.
+// Returns what a client written in Python receives after it has sent one byte.
 std::string tell(int port, int byte) {
   const std::string client =
       "import socket, sys\n"
@@ -72,7 +72,7 @@ TEST(CommandServer, ItsClientsBelieveWholeAnswersOnly) {
 
 // ---- Sessions
 
-// Says what its client says, until that goes away.
+// Sends back whatever its client sends, until the client disconnects.
 class EchoSession : public btkMTSession {
  public:
   explicit EchoSession(std::unique_ptr<btkSocketStream> client) : client_(std::move(client)) {}

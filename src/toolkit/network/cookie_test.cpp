@@ -4,7 +4,7 @@
 
 namespace {
 
-// "name=value" of each, with what else it has.
+// Returns "name=value" and the attributes of each cookie in the header.
 std::string parsed(const std::string& header) {
   httpCookies cookies;
   if (!httpParseSetCookie(header, &cookies, false)) return "none";

@@ -17,7 +17,7 @@ bool isSameServer(const SocketAddress& a, const SocketAddress& b) {
   return btkAddressEqual(a, b) && a.port == b.port;
 }
 
-// One question to several servers.
+// Sends one question to several servers and receives their answers.
 class Inquiry {
  public:
   bool ask(const char* zone, uint16_t type, const btkDNSServers& servers) {
@@ -29,7 +29,7 @@ class Inquiry {
   }
   size_t askedCount() const { return asked_.size(); }
 
-  // The next answer to it. False when the time is over.
+  // Receives the next valid answer. Returns false when the deadline has passed.
   bool hear(btkDNSMessage* reply, SocketAddress* from, const btkDeadline& deadline) {
     while (socket_.WaitFor(deadline.Left(), btkSocket::ToRead) == btkSocket::Ready) {
       const auto isFrom = [&](const SocketAddress& server) { return isSameServer(server, *from); };
@@ -37,7 +37,7 @@ class Inquiry {
           std::any_of(asked_.begin(), asked_.end(), isFrom)) {
         return true;
       }
-      if (deadline.HasPassed()) return false;  // strangers could go on for ever
+      if (deadline.HasPassed()) return false;  // other senders could keep this loop busy for ever
     }
     return false;
   }
@@ -48,9 +48,9 @@ class Inquiry {
   btkDNSServers asked_;
 };
 
-// What a reply says of a zone's servers: their names, and the addresses of some.
+// The servers of a zone, as a reply lists them. Replies give the addresses of some servers only.
 struct ZoneServers {
-  std::vector<std::string> names;  // those without an address
+  std::vector<std::string> names;  // servers whose address is missing
   btkDNSServers addresses;
 };
 
@@ -59,7 +59,7 @@ void addName(const std::string& name, std::vector<std::string>* names) {
   if (std::none_of(names->begin(), names->end(), isSame)) names->push_back(name);
 }
 
-// False for a reply that is damaged or names none.
+// Returns false if the reply is damaged or names no server.
 bool readServers(const btkDNSMessage& reply, ZoneServers* found) {
   size_t place;
   btkDNSRecord record;
@@ -97,7 +97,8 @@ bool FindNameServers(const char* zone, btkDNSServers* servers, const btkTimeVal&
   const btkDeadline deadline(timeOut);
   btkString domain;
   btkXArray<btkString> texts;
-  btk_dns_config(&domain, &texts);  // which fails, too, when only the domain is missing
+  // The result of btk_dns_config is ignored, because it also fails if only the domain is missing.
+  btk_dns_config(&domain, &texts);
   btkDNSServers configured;
   SocketAddress address;
   for (const btkString& text : texts) {
@@ -192,7 +193,8 @@ bool btkDNSZoneTransfer::isZoneItself(const btkDNSRecord& record) const {
 }
 
 bool btkDNSZoneTransfer::NextHost(SocketAddress* address, std::string* name) {
-  const btkDeadline deadline(kServerTime);  // whatever else it sends meanwhile
+  // Limits the wait even if the server keeps sending other records.
+  const btkDeadline deadline(kServerTime);
   btkDNSRecord record;
   while (socket_.IsOpen() && nextRecord(&record, deadline) && !isZoneItself(record)) {
     std::string owner;
@@ -200,6 +202,6 @@ bool btkDNSZoneTransfer::NextHost(SocketAddress* address, std::string* name) {
     if (name) *name = owner;
     return true;
   }
-  End();  // nothing that might still come belongs to the zone
+  End();  // the zone has ended, so whatever follows is ignored
   return false;
 }

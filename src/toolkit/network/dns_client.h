@@ -1,10 +1,10 @@
-// Lists the hosts of a zone, by a zone transfer from one of its name servers:
+// Lists the hosts of a DNS zone by a zone transfer from one of its name servers:
 //
 //   btkDNSZoneTransfer zone;
 //   if (zone.Begin("example.org", btkTimeVal(10, 0))) while (zone.NextHost(&address, &name)) ...
 //
-// It asks over IPv4 and finds hosts that have an IPv4 address. What a server answers is believed only when that server
-// was asked.
+// Only hosts with an IPv4 address are listed, and the servers are asked over IPv4. Replies are
+// ignored if they come from a server that wasn't asked.
 #pragma once
 
 #include <string>
@@ -16,18 +16,22 @@ inline constexpr int DNS_PORT = 53;
 
 using btkDNSServers = std::vector<win::SocketAddress>;
 
-bool NameServerAddress(const char* text, win::SocketAddress* address);  // "10.1.2.3", port 53
+// Reads a numeric address such as "10.1.2.3" and sets the port to 53.
+bool NameServerAddress(const char* text, win::SocketAddress* address);
 
-// From the name servers that this machine is set up with.
+// Finds the name servers of a zone by asking the name servers that this machine is configured with.
 bool FindNameServers(const char* zone, btkDNSServers* servers, const btkTimeVal& timeOut);
-// Leaves those that answer, the fastest first. False when none does.
+// Removes the servers that don't answer and sorts the others by how fast they answered. Returns
+// false if none did.
 bool ProbeNameServers(const char* zone, btkDNSServers* servers, const btkTimeVal& timeOut);
 
 class btkDNSZoneTransfer {
  public:
-  // The time-out is for finding the servers: each of them gets some seconds more. False, too, while one is open.
+  // Starts a transfer. `timeOut` limits the search for the zone's servers; each server then has
+  // some more seconds to answer. Returns false while another transfer is open.
   bool Begin(const char* zone, const btkTimeVal& timeOut);
-  // False at the end of the zone, and when the connection fails or tells of no host for some seconds. `name` may be null.
+  // Returns false at the end of the zone, when the connection fails, or when the server sends no
+  // host for some seconds. `name` may be null.
   bool NextHost(win::SocketAddress* address, std::string* name);
   void End();
 
@@ -40,6 +44,6 @@ class btkDNSZoneTransfer {
   btkStreamSocket socket_;
   std::string zone_;
   btkDNSMessage query_, message_;
-  size_t place_ = 0;  // of the next record
-  int left_ = 0;      // records of this message
+  size_t place_ = 0;  // position of the next record in message_
+  int left_ = 0;      // number of unread records in message_
 };

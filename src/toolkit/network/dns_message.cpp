@@ -15,7 +15,8 @@
 namespace {
 
 constexpr size_t kLongestLabel = 63, kLongestName = 253;
-constexpr uint8_t kPointer = 0xC0;  // in place of a length: the rest of the name stands elsewhere
+// A label whose length has these bits set is a pointer: the rest of the name is at another offset.
+constexpr uint8_t kPointer = 0xC0;
 
 void putU16(std::string* bytes, uint16_t value) {
   *bytes += static_cast<char>(value >> 8);
@@ -49,7 +50,7 @@ btkFileStream* openLog() {
 }
 
 btkFileStream* logStream() {
-  static btkFileStream* const log = openLog();  // open to the last
+  static btkFileStream* const log = openLog();  // stays open until the process ends
   return log;
 }
 
@@ -116,7 +117,7 @@ bool btk_dns_same_name(std::string_view a, std::string_view b) {
 bool btkDNSMessage::BuildQuery(std::string_view name, uint16_t type) {
   bytes_.clear();
   putU16(&bytes_, static_cast<uint16_t>(std::random_device()()));
-  for (const uint16_t value : {0, 1, 0, 0, 0}) putU16(&bytes_, value);  // one question
+  for (const uint16_t value : {0, 1, 0, 0, 0}) putU16(&bytes_, value);  // flags, then four counts
   if (!putName(&bytes_, name)) return false;
   putU16(&bytes_, type);
   putU16(&bytes_, DNS_CLASS_IN);
@@ -155,15 +156,16 @@ bool btkDNSMessage::ReadName(size_t* place, std::string* name) const {
     const uint8_t length = flag(at);
     if (length >= kPointer) {
       const size_t target = number(at) & 0x3FFF;
-      if (target < HEADER || target >= first)
-        return false;  // only backwards, or it might never end
+      // A pointer must lead backwards, or the loop might never end.
+      if (target < HEADER || target >= first) return false;
       at = first = target;
       continue;
     }
     if (length > kLongestLabel || at + length >= bytes_.size()) return false;
     if (length == 0) return true;
     const std::string_view label = std::string_view(bytes_).substr(at + 1, length);
-    // A dot would be taken for the end of the label, and control characters reach logs.
+    // A dot inside a label would look like the end of the label, and control characters would get
+    // into logs.
     if (std::any_of(label.begin(), label.end(), [](uint8_t c) { return c <= ' ' || c == '.'; })) {
       return false;
     }

@@ -1,11 +1,12 @@
-// Messages between resolvers and name servers (RFC 1035), as they travel:
+// Messages between resolvers and name servers (RFC 1035). Their layout:
 //
 //   identifier, flags, four counts   12 bytes
 //   questions                        name, type, class
 //   answers, authority, additional   name, type, class, time to live, length, data
 //
-// Reading checks everything against the message's end: its bytes come from anybody. A place in a message is where the
-// next thing is read; a reader that answers false leaves it somewhere.
+// Messages come from untrusted peers, so every read is checked against the end of the message. Read
+// functions take the offset of the next item in `place` and move it behind the item; after a
+// failure `place` is undefined.
 #pragma once
 
 #include <cstdint>
@@ -30,13 +31,13 @@ struct btkDNSQuestion {
 };
 
 struct btkDNSRecord {
-  size_t owner;  // places in its message
+  size_t owner;  // offset of the owner's name in the message
   size_t data;
   uint16_t type, classCode, length;
   uint32_t timeToLive;
 };
 
-// Names are equal whatever their capitals are.
+// Compares names without regard to case.
 bool btk_dns_same_name(std::string_view a, std::string_view b);
 
 class btkDNSMessage {
@@ -48,7 +49,7 @@ class btkDNSMessage {
   explicit btkDNSMessage(std::string bytes) : bytes_(std::move(bytes)) {}
   const std::string& Bytes() const { return bytes_; }
 
-  // With an identifier that nobody can guess. False for what is no name.
+  // Builds a question with a random identifier. Returns false if the name isn't valid.
   bool BuildQuery(std::string_view name, uint16_t type);
 
   uint16_t GetIdentifier() const { return number(0); }
@@ -65,16 +66,17 @@ class btkDNSMessage {
   bool ReadQuestion(size_t* place, btkDNSQuestion* question) const;
   bool ReadRecord(size_t* place, btkDNSRecord* record) const;
 
-  bool GetQuestion(btkDNSQuestion* question) const;  // the first one
-  bool SkipQuestions(size_t* place) const;           // to the answers
+  bool GetQuestion(btkDNSQuestion* question) const;  // returns the first question
+  bool SkipQuestions(size_t* place) const;           // moves `place` to the first answer
   bool SkipRecordsAt(size_t* place, uint16_t count) const;
 
-  // Of a record of this message. False when it has none, or is of another type.
+  // The following functions read parts of a record of this message. They return false if the record
+  // has another type or the part is damaged.
   bool RecordOwner(const btkDNSRecord& record, std::string* name) const;
   bool RecordAddress(const btkDNSRecord& record, win::SocketAddress* address) const;  // of type A
   bool RecordName(const btkDNSRecord& record, std::string* name) const;               // of type NS
 
-  // Over a connection, a message follows its length.
+  // Over a stream socket the length of the message comes first, in two bytes.
   bool Send(btkDatagramSocket* socket, const win::SocketAddress& to) const;
   bool Send(btkStreamSocket* socket, const btkDeadline& deadline) const;
   bool Receive(btkDatagramSocket* socket, win::SocketAddress* from);
@@ -87,6 +89,6 @@ class btkDNSMessage {
   std::string bytes_;
 };
 
-// Whether sent messages are written to a file, and to standard output: when PRINT_DNS_STATS named a folder at the first
-// question.
+// True if messages are logged when they are sent, to a file and to standard output. This is so if
+// the variable PRINT_DNS_STATS held the name of a folder when the log was first asked for.
 bool ShouldPrintDNSStats();

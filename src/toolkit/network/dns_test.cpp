@@ -15,8 +15,9 @@
 
 namespace {
 
-// Three name servers on one port. 127.0.0.1 knows the zone's servers, answers first what isn't to be believed, and
-// gives the zone to nobody; 127.0.0.2 has the zone; 127.0.0.3 is silent.
+// Three name servers on one port. 127.0.0.1 knows the zone's servers, first sends false replies
+// that must be ignored, and refuses the zone transfer; 127.0.0.2 allows it; 127.0.0.3 never
+// answers.
 const char kNameServers[] = R"(
 import dns.flags, dns.message, dns.rcode, dns.rrset, select, socket, struct
 
@@ -85,7 +86,8 @@ while True:
         except ConnectionError: pass  # who has heard enough
 )";
 
-// The usual port belongs to the system, so the calls go to the test's servers instead.
+// Port 53 belongs to the system, so connections to it are redirected to the port of the test's
+// servers.
 int testPort;
 win::SocketAddress moved(win::SocketAddress address, int from, int to) {
   if (btk_addr_get_port(address) == from) btk_addr_set_port(&address, to);
@@ -116,7 +118,7 @@ class PortsMoved {
   ~PortsMoved() { btk_rtl_reset_overrides(); }
 };
 
-// A machine that is set up with one name server.
+// Configures this machine with one name server, that of the test.
 class NameServers : public testing::Test {
  protected:
   NameServers() {

@@ -17,7 +17,7 @@ constexpr int32_t kReady = 220, kActionDone = 250, kPath = 257, kNewName = 350, 
 
 std::atomic<bool> isTraced = false;
 
-// Without its line end, or with nothing left behind.
+// Returns the next line without its line feed and removes it from `bytes`.
 std::string_view nextLine(std::string_view* bytes) {
   const size_t end = bytes->find('\n');
   const std::string_view line = bytes->substr(0, end);
@@ -31,7 +31,8 @@ bool codeOf(std::string_view line, int32_t* code) {
 
 bool goesOn(std::string_view line) { return line.size() > 3 && line[3] == '-'; }
 
-// "/a b" of: 257 "/a b" is the current folder. A quote in the path comes twice.
+// Extracts the path from a reply such as: 257 "/a b" is the current folder. A quote inside the path
+// is doubled.
 bool pathOf(std::string_view line, btkString* path) {
   const size_t begin = line.find('"');
   if (begin == line.npos) return false;
@@ -74,7 +75,7 @@ size_t ftpConnection::ReadReply(std::string_view bytes, bool isEnd, ftpReply* re
   std::string_view rest = bytes;
   for (bool isWhole = false; !isWhole;) {
     if (rest.find('\n') == rest.npos && !isEnd) return 0;
-    if (rest.empty()) {  // cut: nobody knows what it would have said
+    if (rest.empty()) {  // the connection ended within the reply, so its code can't be trusted
       reply->code = 0;
       break;
     }
@@ -107,7 +108,8 @@ ftpConnection::Input ftpConnection::checkInput() {
   return receive() ? Input::Waiting : Input::Closed;
 }
 
-// A reply that isn't whole when the time is over stays, and is the next one to be read.
+// Waits for the next reply. A reply that is incomplete when the time is over stays in `input_` for
+// the next call.
 ftpResult ftpConnection::awaitReply(const ftpBudget& budget, ftpReply* reply) {
   for (bool isEnd = false;;) {
     if (const size_t length = ReadReply(input_, isEnd, reply)) {
@@ -165,8 +167,8 @@ bool ftpConnection::keepIfClosing(const ftpReply& reply, const ftpBudget& budget
   return true;
 }
 
-// The reply to the last command. Those to earlier ones come first, but that to an open transfer comes when the transfer
-// ends, before or after this one.
+// Waits for the reply to the last command and skips the replies to earlier ones. The reply to an
+// open transfer may arrive at any moment; it is stored for EndTransfer.
 ftpResult ftpConnection::awaitOwnReply(const ftpBudget& budget, ftpReply* reply) {
   for (;;) {
     const bool isOwn = owed_ <= (data_ && !closing_ ? 2 : 1);
@@ -175,8 +177,9 @@ ftpResult ftpConnection::awaitOwnReply(const ftpBudget& budget, ftpReply* reply)
   }
 }
 
-// Drops the second reply to ABOR, if there is one, so that the next command doesn't take it for its own. The answer to
-// TYPE can't be mistaken for it, and the server has accepted TYPE before the transfer.
+// Skips the second reply to ABOR that some servers send, so the next command doesn't take it for
+// its own reply. The reply to TYPE can't be mistaken for it, and the server has accepted TYPE before
+// the transfer.
 ftpResult ftpConnection::clearDoubt(const ftpBudget& budget) {
   if (!control_) return ftpNotConnected;
   if (doubt_ == Doubt::Open) {
@@ -197,7 +200,7 @@ bool ftpConnection::WaitReply(const ftpBudget& budget, ftpReply* reply) {
 bool ftpConnection::HasPendingReply() { return checkInput() == Input::Waiting; }
 
 bool ftpConnection::CheckConnection() {
-  constexpr int kMostDropped = 1000;  // a server could go on for ever
+  constexpr int kMostDropped = 1000;  // a server could send replies for ever
   ftpReply dropped;
   for (int i = 0; i < kMostDropped && checkInput() == Input::Waiting; i++) {
     if (awaitReply(btkTimeVal(), &dropped) != ftpOk) break;
@@ -222,7 +225,8 @@ bool ftpConnection::WriteCommand(const ftpCommand& command, const ftpBudget& bud
   ftpTrace("--> %s", isSecret ? line.substr(0, wordLength).c_str() : line.c_str());
 
   if (!control_->SetSendTimeout(budget.Left())) return false;
-  if (command.isUrgent) {  // a server that is busy with the transfer looks up for these
+  // Telnet signals that make a server look at its commands during a transfer.
+  if (command.isUrgent) {
     constexpr struct {
       uint8_t byte;
       bool isUrgent;
@@ -251,7 +255,7 @@ ftpResult ftpConnection::SendCommand(const ftpCommand& command, const ftpBudget&
   switch (checkInput()) {
     case Input::Closed:
       return ftpNotConnected;
-    case Input::Waiting: {  // a farewell, or a reply that came too late
+    case Input::Waiting: {  // the server said goodbye, or a reply came too late
       const ftpResult result = awaitReply(budget, reply);
       if (result == ftpOk) keepIfClosing(*reply, budget);
       return result == ftpOk ? ftpFailed : result;
@@ -367,7 +371,7 @@ ftpResult ftpConnection::Login(const char* user, const char* password, const cha
   if (PrintDir(&currentDir_, budget, reply) == ftpOk) homeDir_ = currentDir_;
   result = SendCommand({"REST", "0"}, budget, reply);
   if (result == ftpOk && reply->Class() != 3 && reply->code != kUnknown) {
-    // Some can go on with files as they are, but not with texts, which the connection begins with.
+    // Some servers can resume files only in binary mode, while a connection starts in text mode.
     result = SendCommand({"TYPE", "I"}, budget, reply);
     if (result == ftpOk) result = SendCommand({"REST", "0"}, budget, reply);
   }

@@ -1,20 +1,24 @@
 // An FTP client: one connection to one server.
 //
 //   ftpConnection ftp;
-//   if (ftp.Open("server", 21, limit) == ftpOk && ftp.Login("me", "secret", nullptr, limit) == ftpOk &&
+//   if (ftp.Open("server", 21, limit) == ftpOk &&
+//       ftp.Login("me", "secret", nullptr, limit) == ftpOk &&
 //       ftp.Retrieve("file", limit) == ftpOk) {
-//     while ((result = ftp.Read(piece, sizeof(piece), &count, limit)) == ftpOk) ...   // the last piece: ftpEndOfData
-//     ftp.EndTransfer(limit, &reply);                                                 // class 2: it is whole
+//     while ((result = ftp.Read(piece, sizeof(piece), &count, limit)) == ftpOk) ...
+//     // the last piece comes with ftpEndOfData
+//     ftp.EndTransfer(limit, &reply);  // reply.Class() is 2 if the file is complete
 //   }
 //
-// Each operation ends within its time-out, the look-up of a name not counted. `reply` may be null; else it becomes the
-// last answer of the server, or an empty one when none came. Texts with line ends are refused (ftpFailed): they would
-// send commands of their own.
+// Each operation ends within its time-out, except that looking up the server's name may take
+// longer. `reply` may be null; otherwise it becomes the server's last reply, or an empty one if
+// none came. Arguments that contain line ends are refused with ftpFailed, because the server would
+// take the second line for another command.
 //
-// A reply that comes too late for its own command is never taken for that to a later one.
+// A reply that arrives after its command has timed out is never taken for the reply to a later
+// command.
 //
-// Files travel as they are unless SetImageType(false) asks for texts. Data comes from the host that the connection goes
-// to, whatever addresses the server names.
+// Files are transferred unchanged unless SetImageType(false) selects text mode. Data connections
+// always go to the host of the control connection, whatever address the server names.
 #pragma once
 
 #include <memory>
@@ -31,8 +35,8 @@ enum ftpResult : int32_t {
   ftpTimeout = 3,
   ftpEndOfData = 4,
   ftpOk = 5,
-  ftpRefused = 6,     // by the server
-  ftpUnexpected = 7,  // an answer that doesn't fit the question
+  ftpRefused = 6,     // the server refused the command
+  ftpUnexpected = 7,  // the server's reply doesn't fit the command
 };
 
 struct ftpCommand {
@@ -42,30 +46,32 @@ struct ftpCommand {
 };
 
 struct ftpReply {
-  int32_t code = 0;  // 0: it had none
+  int32_t code = 0;  // 0 if the reply had no code
   btkXArray<btkString> lines;
 
-  // 1 more will come, 2 done, 3 more is needed, 4 and 5 refused.
+  // The first digit of the code: 1 another reply will follow, 2 done, 3 the server needs a further
+  // command, 4 and 5 refused.
   int32_t Class() const { return code / 100; }
 };
 
-// What an operation may take, for all its steps together.
+// The time limit of an operation, for all its steps together.
 struct ftpBudget : btkDeadline {
   ftpBudget(const btkTimeVal& timeOut) : btkDeadline(timeOut) {}
 };
 
-// A line of a listing. Names are what the server says: look at them before you make paths of them.
+// An entry of a folder listing. The server chooses the names, so check them before you use them in
+// paths.
 struct ftpDirEntry {
   char type = 0;  // 'd' folder, '-' file, 'l' link
   btkString name;
   btkString linkTarget;
-  int32_t permissions = 0;      // the owner's: 4 read, 2 write, 1 execute
-  int32_t permissionsMask = 0;  // those that the listing tells
+  int32_t permissions = 0;      // permissions of the owner: 4 read, 2 write, 1 execute
+  int32_t permissionsMask = 0;  // the bits that the listing contains
   int64_t size = 0;
-  btkTime time = {0};  // -1: none that could be read
+  btkTime time = {0};  // -1 if the date couldn't be read
 };
 
-extern const char* ftpAnonymousPassword;  // like a mail address
+extern const char* ftpAnonymousPassword;  // an e-mail address, as is customary
 
 class ftpConnection {
  public:
@@ -77,16 +83,21 @@ class ftpConnection {
 
   ftpResult Open(const char* host, int32_t port, const ftpBudget& budget,
                  ftpReply* reply = nullptr);
-  void Close();  // and forgets where it was and who
+  void Close();  // also forgets the server, the user and the folder
   ftpResult Login(const char* user, const char* password, const char* account,
                   const ftpBudget& budget, ftpReply* reply = nullptr);
-  ftpResult Login(const ftpBudget& budget, ftpReply* reply = nullptr);  // as GetLoginInfo says
+  // Logs in with the data from GetLoginInfo.
+  ftpResult Login(const ftpBudget& budget, ftpReply* reply = nullptr);
   virtual bool GetLoginInfo(btkString* user, btkString* password, btkString* account);
-  // To the same server, folder and account. With `onlyIfClosed`, a connection that lives stays.
+  // Connects to the same server again, with the same user and folder. If `onlyIfClosed` is set, a
+  // working connection is kept.
   ftpResult Reconnect(bool onlyIfClosed, const ftpBudget& budget, ftpReply* reply = nullptr);
 
-  bool HasPendingReply();  // that nobody asked for; the next command gets it, and ftpFailed
-  bool CheckConnection();  // drops such replies; false when the server has closed
+  // True if the server has sent something without being asked. The next command then returns that
+  // reply, and ftpFailed.
+  bool HasPendingReply();
+  // Drops replies that nobody asked for. Returns false if the server has closed the connection.
+  bool CheckConnection();
 
   const btkString& CurrentDir() const { return currentDir_; }
   const btkString& HomeDir() const { return homeDir_; }
@@ -102,20 +113,24 @@ class ftpConnection {
   ftpResult Rename(const char* from, const char* to, const ftpBudget& budget,
                    ftpReply* reply = nullptr);
   ftpResult Noop(const ftpBudget& budget, ftpReply* reply = nullptr);
-  ftpResult Quit(const ftpBudget& budget, ftpReply* reply = nullptr);  // Close is still to come
+  ftpResult Quit(const ftpBudget& budget, ftpReply* reply = nullptr);  // doesn't close
 
-  // Any command. SendCommand is ftpOk for every answer, Execute for those of class 2.
+  // The following functions send any command. SendCommand returns ftpOk for every reply, Execute
+  // only if the reply has class 2.
   ftpResult SendCommand(const ftpCommand& command, const ftpBudget& budget,
                         ftpReply* reply = nullptr);
   ftpResult Execute(const ftpCommand& command, const ftpBudget& budget, ftpReply* reply = nullptr);
   bool WaitReply(const ftpBudget& budget, ftpReply* reply = nullptr);
 
-  // The whole reply that the bytes begin with: answers its length, or 0 when more is to come.
+  // Parses the first reply in `bytes` and returns its length, or 0 if the reply isn't complete yet.
+  // `isEnd` says that no more bytes will come.
   static size_t ReadReply(std::string_view bytes, bool isEnd, ftpReply* reply);
 
-  // ---- Transfers, one at a time (ftp_transfer.cpp). An offset of -1 is the start
+  // ---- Transfers, one at a time (ftp_transfer.cpp). An offset of -1 starts at the beginning
 
-  ftpResult SetImageType(bool isImage);  // until Close or Login
+  // Sets whether files are transferred unchanged (true) or as text. Close and Login reset it to
+  // true.
+  ftpResult SetImageType(bool isImage);
   ftpResult Retrieve(const char* path, const ftpBudget& budget, ftpReply* reply = nullptr) {
     return Retrieve(path, -1, budget, reply);
   }
@@ -136,8 +151,9 @@ class ftpConnection {
   ftpResult OpenTransfer(const ftpCommand& command, int64_t offset, const ftpBudget& budget,
                          ftpReply* reply = nullptr);
 
-  // `count` is right after ftpEndOfData and ftpTimeout, too: go on from there. ftpFailed: the connection broke, so the
-  // file isn't whole.
+  // Read and Write set `count` after ftpEndOfData and ftpTimeout, too, so after a time-out the
+  // caller can continue from there. ftpFailed means that the connection broke, so the file is
+  // incomplete.
   ftpResult Read(void* buffer, int32_t size, int32_t* count, const ftpBudget& budget);
   ftpResult Write(const void* buffer, int32_t size, int32_t* count, const ftpBudget& budget);
   ftpResult EndTransfer(const ftpBudget& budget, ftpReply* reply = nullptr);
@@ -148,14 +164,14 @@ class ftpConnection {
 
   // ---- Listings (ftp_listing.cpp), without "." and ".."
 
-  // What can't be read is left out.
+  // Fills `entries` with the folder's entries. Lines that can't be parsed are left out.
   ftpResult List(const char* path, btkXArray<ftpDirEntry>* entries, const ftpBudget& budget,
                  ftpReply* reply = nullptr);
   ftpResult ListNames(const char* path, btkXArray<btkString>* lines, const ftpBudget& budget,
                       ftpReply* reply = nullptr);
   ftpResult ParseListLine(std::string_view line, ftpDirEntry* entry);
 
-  // Of all connections: what is said goes to standard error, without passwords.
+  // Prints the commands and replies of all connections to standard error, without passwords.
   static void SetTrace(bool on);
   static bool GetTrace();
 
@@ -188,7 +204,7 @@ class ftpConnection {
                             ftpReply* reply);
 
   btkString host_, user_, password_, account_;
-  int32_t port_ = -1;  // not open
+  int32_t port_ = -1;  // -1 if not open
   btkString currentDir_, homeDir_;
   bool canRestart_ = false;
   bool isImage_ = true;
@@ -196,20 +212,22 @@ class ftpConnection {
   ListingStyle listingStyle_ = ListingStyle::Unknown;
 
   std::unique_ptr<btkStreamSocket> control_, data_;
-  std::string input_;  // came from the server, and wasn't read yet
-  int32_t owed_ =
-      0;  // commands whose last reply wasn't read yet, that of an open transfer included
-  std::optional<ftpReply>
-      closing_;  // the last reply to the open transfer, when another command has met it
+  std::string input_;  // bytes from the server that haven't been parsed yet
+  // Number of commands whose last reply hasn't been read yet, including the command of an open
+  // transfer.
+  int32_t owed_ = 0;
+  // The last reply to the open transfer, if it arrived while another command waited for its own
+  // reply.
+  std::optional<ftpReply> closing_;
 
-  // Open: the server may still send a second reply to ABOR, or not. Asked: a TYPE is on its way, and its reply is the
-  // last one that is owed.
+  // State after ABOR, which some servers answer with one reply and others with two. Open: a second
+  // reply may still come. Asked: a TYPE command was sent, and its reply ends the doubt.
   Doubt doubt_ = Doubt::None;
 };
 
-// Inside the client: a line of the trace, when it is on.
+// Inside the client: prints a line if tracing is on.
 void ftpTrace(const char* format, ...);
-// Inside the client: whether a server ends a transfer with this code.
+// Inside the client: true if servers send this code at the end of a transfer.
 bool ftpIsClosing(int32_t code);
-// Inside the client: ftpOk for the class that is expected.
+// Inside the client: returns ftpOk if the reply has the expected class.
 ftpResult ftpResultOf(const ftpReply& reply, int32_t expectedClass);

@@ -12,7 +12,7 @@ constexpr size_t kLongestLine = 65536;
 
 bool isBlank(char c) { return c == ' ' || c == '\t'; }
 
-// The next word, with the one blank behind it. "" when there is none.
+// Removes the next word and the single blank behind it from `line`. Returns "" if there is no word.
 std::string_view takeWord(std::string_view* line) {
   line->remove_prefix(std::find_if_not(line->begin(), line->end(), isBlank) - line->begin());
   const size_t length = std::find_if(line->begin(), line->end(), isBlank) - line->begin();
@@ -21,7 +21,7 @@ std::string_view takeWord(std::string_view* line) {
   return word;
 }
 
-// The number that the text begins with, or 0.
+// Returns the number at the start of the text, or 0 if there is none.
 template <class Number>
 Number numberOf(std::string_view text) {
   Number number = 0;
@@ -41,7 +41,8 @@ bool makeTime(btkTime* time, int year, int month, int day, const Clock& clock) {
                        BTK_TIME_LOCAL);
 }
 
-// The last such day that isn't in the future. Clocks differ, and so do time zones: until tomorrow counts as past.
+// Makes the time from a date without a year: the latest such date that isn't in the future. Dates
+// until tomorrow are accepted, because the server's clock or time zone may be ahead.
 void makeRecentTime(btkTime* time, int month, int day, const Clock& clock) {
   btkTime tomorrow;
   btk_time_now(&tomorrow);
@@ -52,7 +53,8 @@ void makeRecentTime(btkTime* time, int month, int day, const Clock& clock) {
   }
 }
 
-// drwxr-xr-x  2 owner group  4096 Jan  5 12:00 name      also with a year for the clock
+// Parses a line of this form, where the clock may be replaced by a year:
+//   drwxr-xr-x  2 owner group  4096 Jan  5 12:00 name
 ftpResult parseUnix(std::string_view line, ftpDirEntry* entry) {
   const std::string_view rights = takeWord(&line);
   for (int i = 0; i < 3; i++) takeWord(&line);  // links, owner, group
@@ -85,7 +87,8 @@ ftpResult parseUnix(std::string_view line, ftpDirEntry* entry) {
   return ftpOk;
 }
 
-// 01-31-20  10:30PM  <DIR>  name      a file has its size there
+// Parses a line of this form, where a file has its size in place of <DIR>:
+//   01-31-20  10:30PM  <DIR>  name
 ftpResult parseDOS(std::string_view line, ftpDirEntry* entry) {
   const std::string_view date = takeWord(&line), time = takeWord(&line), size = takeWord(&line);
   line.remove_prefix(std::find_if_not(line.begin(), line.end(), isBlank) - line.begin());
@@ -116,7 +119,8 @@ ftpResult ftpConnection::ParseListLine(std::string_view line, ftpDirEntry* entry
   return listingStyle_ == ListingStyle::DOS ? parseDOS(line, entry) : parseUnix(line, entry);
 }
 
-// Some servers tell so that there is no such file: "PATH: No such file or directory".
+// Some servers report a missing file within the listing, as "PATH: No such file or directory".
+// Turns such a listing into a reply with the code 550.
 ftpResult ftpConnection::CheckNoSuchFile(const char* path, std::string_view text,
                                          const ftpBudget& budget, ftpReply* reply) {
   constexpr int32_t kNoFile = 550;
@@ -141,7 +145,7 @@ ftpResult ftpConnection::readListing(const char* path, const TakeLine& takeLine,
   isImage_ = wasImage;
   if (opened != ftpOk) return opened;
 
-  std::string text;  // that no line was made of yet
+  std::string text;  // the last line, while it is incomplete
   bool isFirst = true;
   ftpResult result;
   do {
@@ -155,7 +159,8 @@ ftpResult ftpConnection::readListing(const char* path, const TakeLine& takeLine,
       if (found != ftpOk) return found;
       isFirst = false;
     }
-    if (result == ftpEndOfData && !text.empty()) text += '\n';  // the last line may have no end
+    // The last line may lack its line feed.
+    if (result == ftpEndOfData && !text.empty()) text += '\n';
     size_t begin = 0;
     for (size_t end; (end = text.find('\n', begin)) != text.npos; begin = end + 1) {
       std::string_view line = std::string_view(text).substr(begin, end - begin);

@@ -66,7 +66,7 @@ class RealServer {
     EXPECT_EQ(reply.code, 226);
   }
 
-  // What curl gets.
+  // Returns what the program curl prints for the path.
   std::string curl(const std::string& path) const {
     const std::string url = "ftp://127.0.0.1:" + std::to_string(server_.port) + path;
     return outputOf({"curl", "-s", "-u", "me:a secret", url});
@@ -166,11 +166,13 @@ TEST(FTP, OverIPv6) {
   EXPECT_EQ(server.download("file"), "text");
 }
 
-// ---- With a server that says what it is told
+// ---- With a server that sends prepared replies
 
-// Arguments are a greeting and the reply to each command, then "next" and the same for the next client. "A|DATA|B": A,
-// then DATA over a data connection, then B. Data that ends with "?" or "!" waits for one more command; then the
-// connection closes, or breaks. PORT is the port for data, in two bytes. What clients say is printed.
+// A server that sends prepared replies and prints what its clients say. Its arguments are a
+// greeting and the reply to each command, then "next" and the same for the next client. "A|DATA|B"
+// stands for the reply A, then DATA over a data connection, then the reply B. If the data ends with
+// "?" or "!", the server waits for one more command; then it closes the connection properly or
+// breaks it. PORT stands for the port of data connections, in two bytes.
 const char kActor[] = R"(
 import socket, struct
 control, data = socket.create_server(('127.0.0.1', 0)), socket.create_server(('127.0.0.1', 0))
@@ -595,7 +597,7 @@ std::string described(const ftpDirEntry& entry) {
 TEST(FTPListing, UnixLines) {
   const struct {
     const char* line;
-    const char* entry;  // null: it is none
+    const char* entry;  // null: the line can't be parsed
   } cases[] = {
       {"drwxr-xr-x 2 o g 4096 Jan  5 2019 docs", "d7/7 4096 2019-01-05 00:00 docs"},
       {"-r-xr-xr-x\t2 o g 5000000000 Dec 31 1999  a b ", "-5/7 5000000000 1999-12-31 00:00  a b "},
@@ -619,7 +621,7 @@ TEST(FTPListing, UnixLines) {
 TEST(FTPListing, AClockMeansTheLastYear) {
   btkTime now;
   btk_time_now(&now);
-  for (const int days : {-300, -1, 0}) {  // and a clock that is some hours ahead
+  for (const int days : {-300, -1, 0}) {  // 0 days: the server's clock is some hours ahead
     const btkTime time = {now.seconds + days * 86400 + (days ? 0 : 5 * 3600)};
     btkString line;
     btk_time_format(&time, &line, "-rw------- 1 o g 5 %b %d %H:%M file", false);

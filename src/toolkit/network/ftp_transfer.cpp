@@ -10,7 +10,8 @@ namespace {
 constexpr int32_t kPassive = 227, kExtendedPassive = 229, kPortTaken = 200, kBrokenOff = 426;
 constexpr int32_t kAlreadyOpen = 125, kOpening = 150;
 
-// The number up to `end`, which is taken off, too. -1: there is none that is at most `largest`.
+// Returns the number at the start of `text`, which must be followed by `end`, and removes both.
+// Returns -1 if there is no such number or if it is greater than `largest`.
 int numberUntil(std::string_view* text, char end, int largest) {
   int number = -1;
   const auto [next, error] = std::from_chars(text->data(), text->data() + text->size(), number);
@@ -20,7 +21,7 @@ int numberUntil(std::string_view* text, char end, int largest) {
   return number >= 0 && number <= largest ? number : -1;
 }
 
-// "(10,1,2,3,4,1)": an address, and its port in two bytes.
+// Parses "(10,1,2,3,4,1)" without the first parenthesis: an address and its port in two bytes.
 bool parsePassive(std::string_view text, btkNetAddress* address) {
   int fields[6];
   for (int i = 0; i < 6; i++) {
@@ -34,7 +35,7 @@ bool parsePassive(std::string_view text, btkNetAddress* address) {
   return address->port > 0;
 }
 
-// "(|||1025|)": a port of the host that answers.
+// Parses "(|||1025|)" without the first parenthesis: a port of the server's own host.
 bool parseExtendedPassive(std::string_view text, btkNetAddress* address) {
   if (!text.starts_with("|||")) return false;
   text.remove_prefix(3);
@@ -108,7 +109,8 @@ ftpResult ftpConnection::OpenTransfer(const ftpCommand& command, int64_t offset,
   return connectData(address.port, budget, reply);
 }
 
-// To the host that we talk to: a server that names another one would make us its tool.
+// Opens the data connection. It always leads to the server's own host, because a hostile server
+// could name another machine and use this client to attack it.
 ftpResult ftpConnection::connectData(int port, const ftpBudget& budget, ftpReply* reply) {
   win::SocketAddress peer;
   if (!control_->GetPeerAddress(&peer)) return ftpNotConnected;
@@ -190,7 +192,8 @@ ftpResult ftpConnection::Write(const void* buffer, int32_t size, int32_t* count,
   if (!data_) return ftpNoTransfer;
   const char* const bytes = static_cast<const char*>(buffer);
   while (*count < size) {
-    // The server has nothing to say here, so that something comes means that it has closed.
+    // A server doesn't send data during an upload, so if there is something to read, the connection
+    // has closed.
     if (data_->WaitFor(btkTimeVal(), btkSocket::ToRead) == btkSocket::Ready) return ftpFailed;
     if (data_->WaitFor(budget.Left(), btkSocket::ToWrite) != btkSocket::Ready) return ftpTimeout;
     data_->SetSendTimeout(budget.Left());
@@ -213,7 +216,7 @@ ftpResult ftpConnection::EndTransfer(const ftpBudget& budget, ftpReply* reply) {
     return ftpOk;
   }
   if (!control_) return ftpNotConnected;
-  for (;;) {  // replies to commands that were given up may come first
+  for (;;) {  // replies to earlier commands that timed out may come first
     const ftpResult result = awaitReply(budget, reply);
     if (result != ftpOk || endsTransfer(*reply, budget)) return result;
   }
@@ -224,15 +227,16 @@ ftpResult ftpConnection::Abort(const ftpBudget& budget, ftpReply* reply) {
   if (!reply) reply = &own;
   const ftpCommand command = {"ABOR", "", true};
   if (!data_) return Execute(command, budget, reply);
-  if (closing_ ||
-      HasPendingReply()) {  // what the server says by itself is that the transfer has ended
+  // An unexpected reply means that the transfer has ended by itself.
+  if (closing_ || HasPendingReply()) {
     const ftpResult result = EndTransfer(budget, reply);
     return result == ftpOk ? ftpResultOf(*reply, 2) : result;
   }
   *reply = {};
   if (!control_ || !WriteCommand(command, budget)) return control_ ? ftpFailed : ftpNotConnected;
 
-  // Two replies: to the transfer, which may have ended meanwhile, and to the command.
+  // The server sends two replies: one to the transfer, which may have ended meanwhile, and one to
+  // ABOR.
   ftpResult result = awaitReply(budget, reply);
   if (result != ftpOk) return result;
   closing_ = *reply;
@@ -243,7 +247,7 @@ ftpResult ftpConnection::Abort(const ftpBudget& budget, ftpReply* reply) {
   }
   const btkTimeVal patience = isBrokenOff ? btkTimeVal::Infinite() : btkTimeVal(1, 0);
   result = awaitReply(std::min(budget.Left(), patience), reply);
-  if (result == ftpTimeout && !isBrokenOff) {  // some servers have one for both
+  if (result == ftpTimeout && !isBrokenOff) {  // some servers send a single reply for both
     owed_ = 0;
     doubt_ = Doubt::Open;
     *reply = *closing_;

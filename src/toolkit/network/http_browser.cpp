@@ -46,7 +46,8 @@ void ListeningStream::run() {
   changed_.notify_all();
 }
 
-// The engine may need the main thread for its work, which goes on there while that waits.
+// Waits until the condition is true. The main thread runs what other threads ask of it meanwhile,
+// because the engine may need it.
 template <class Condition>
 bool ListeningStream::wait(const btkTimeVal& timeOut, const Condition& condition) {
   const btkDeadline deadline(timeOut);
@@ -140,7 +141,7 @@ class btkHTTPBrowserStream::Body : public btkIStreamBuf, public xstreambuf {
     return got > 0 ? got : -1;
   }
 
-  ListeningStream* listener_;  // null: there is no body
+  ListeningStream* listener_;  // null after the stream was closed
   btkTimeVal timeOut_ = btkTimeVal::Infinite();
   bool isTimedOut_ = false;
   bool isCut_ = false;

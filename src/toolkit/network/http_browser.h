@@ -1,7 +1,9 @@
-// HTTP through a browser engine that the embedding application brings along, with its proxies, its passwords and https.
+// HTTP through a browser engine that the embedding application provides, so its proxies, passwords
+// and https are used.
 //
-// The engine runs each request to its end on a thread of its own, and hands the answer over as it comes. While the main
-// thread waits for it, it does what btkMainThread.poll says (poller.h).
+// The engine performs each request in a thread of its own and passes the response on as it arrives.
+// If the main thread waits for the response, it keeps calling btkMainThread.poll (poller.h),
+// because the engine may need it.
 #pragma once
 
 #include <condition_variable>
@@ -15,33 +17,35 @@ class ListeningStream;
 struct btkHTTPBrowserRequest {
   std::string method, url;  // GET, HEAD or POST
   std::vector<httpOtherHeaders::OtherHeader> headers;
-  std::string bodyFile;  // of a POST
+  std::string bodyFile;  // path of the file with the body of a POST
 };
 
 class btkHTTPBrowserEngine {
  public:
   virtual ~btkHTTPBrowserEngine() = default;
-  // False: the connection broke. Returns soon after the listener has refused something.
+  // Performs a request and passes the response to `listener`. It should return soon after a
+  // function of the listener has returned false. Returns false if the connection broke.
   virtual bool Perform(const btkHTTPBrowserRequest& request, ListeningStream& listener) = 0;
 };
 
-// What the engine has said and nobody has read yet: up to a megabyte, then the engine waits.
+// Passes a response from the engine's thread to its reader. The engine has to wait while a megabyte
+// is unread.
 class ListeningStream {
  public:
   ListeningStream(btkHTTPBrowserEngine* engine, const btkHTTPBrowserRequest& request);
-  ~ListeningStream();  // when the engine has returned
+  ~ListeningStream();  // waits until the engine has returned
 
-  // ---- For the engine. False: nobody wants it any more
+  // ---- For the engine. These return false when the response isn't needed any more
 
-  bool PutHeader(std::string_view lines);  // from the status line on, without the empty one
+  bool PutHeader(std::string_view lines);  // status line and headers, without the final empty line
   bool PutBody(const void* bytes, size_t count);
 
   // ---- For the reader
 
-  bool WaitForHeader(const btkTimeVal& timeOut);  // also true when none will come
+  bool WaitForHeader(const btkTimeVal& timeOut);  // also true if the engine ended without a header
   std::string GetHeader();
-  int32_t Read(char* bytes, int32_t count);     // what is there; 0 when nothing is
-  bool WaitForBody(const btkTimeVal& timeOut);  // likewise
+  int32_t Read(char* bytes, int32_t count);     // never waits; returns 0 if nothing has arrived
+  bool WaitForBody(const btkTimeVal& timeOut);  // also true at the end of the body
   bool IsBroken();
 
  private:
@@ -51,7 +55,7 @@ class ListeningStream {
 
   btkHTTPBrowserEngine* engine_;
   const btkHTTPBrowserRequest request_;
-  win::Handle thread_;  // INVALID_HANDLE: the system had none left
+  win::Handle thread_;  // INVALID_HANDLE if no thread could be started
 
   std::mutex lock_;
   std::condition_variable changed_;
@@ -61,7 +65,8 @@ class ListeningStream {
 
 class btkHTTPBrowserStream : public btkHTTPStreamBase {
  public:
-  explicit btkHTTPBrowserStream(btkHTTPBrowserEngine* engine);  // which stays the caller's
+  // The caller keeps ownership of the engine.
+  explicit btkHTTPBrowserStream(btkHTTPBrowserEngine* engine);
   ~btkHTTPBrowserStream() override;
   bool IsCut() const override;
 
@@ -70,7 +75,7 @@ class btkHTTPBrowserStream : public btkHTTPStreamBase {
     return scheme == "http" || scheme == "https";
   }
   bool OnOpen(const btkURL& target) override;
-  bool Connect(const char*, int) override { return true; }  // the engine does
+  bool Connect(const char*, int) override { return true; }  // the engine connects
   bool Disconnect() override;
   bool WriteRequest() override;
   bool EndRequestBody() override;
@@ -89,5 +94,6 @@ class btkHTTPBrowserStream : public btkHTTPStreamBase {
   btkFileStream bodyFile_;
   btkFSEntry bodyEntry_;
   std::unique_ptr<ListeningStream> listener_;
-  std::unique_ptr<Body> body_;  // stays attached until the next one
+  // Still attached to the stream after it was closed, so it is kept until the next response.
+  std::unique_ptr<Body> body_;
 };

@@ -7,7 +7,7 @@
 
 namespace {
 
-// Answers with what it was asked, or as long as somebody listens.
+// Responds with a description of the request, or sends data for as long as somebody reads it.
 class Engine : public btkHTTPBrowserEngine {
  public:
   bool Perform(const btkHTTPBrowserRequest& request, ListeningStream& listener) override {
@@ -71,7 +71,7 @@ TEST(HttpBrowser, ABodyThatHasNoRoomIsRefused) {
   btkHTTPBrowserStream stream(&engine);
   ASSERT_TRUE(stream.Open("http://host/"));
   ASSERT_TRUE(stream.Post(4));
-  stream.SetState(BTK_STREAM_BAD);  // as a full disk does
+  stream.SetState(BTK_STREAM_BAD);  // what happens when the disk is full
   EXPECT_FALSE(stream.EndRequest());
   EXPECT_EQ(stream.GetStatus(), btkHTTPBrowserStream::BODY_REFUSED);
   EXPECT_EQ(stream.response.status, 413);
@@ -80,7 +80,7 @@ TEST(HttpBrowser, ABodyThatHasNoRoomIsRefused) {
 
 TEST(HttpBrowser, TheMainThreadWorksWhileItWaits) {
   static std::atomic<int> polled;
-  struct Bound : btkHTTPBrowserEngine {  // needs the main thread at each step
+  struct Bound : btkHTTPBrowserEngine {  // each step needs the main thread
     bool Perform(const btkHTTPBrowserRequest&, ListeningStream& listener) override {
       listener.PutHeader(isServed() ? "HTTP/1.1 200 OK" : "HTTP/1.1 500 Nobody is there");
       listener.PutBody(isServed() ? "x" : "-", 1);

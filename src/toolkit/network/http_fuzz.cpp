@@ -1,4 +1,4 @@
-// Damaged messages, cookies, addresses and headers of parts: foundation/fuzz/fuzz.h.
+// Fuzzing of messages, cookies, addresses and headers of multipart bodies (foundation/fuzz/fuzz.h).
 #include "toolkit/fuzz.h"
 
 #include <sstream>
@@ -11,7 +11,7 @@ namespace {
 
 using fuzz::check;
 
-// What could be read can be written and read again, if it can be written.
+// A message that was read and can be written must be readable again.
 template <class Message>
 void readMessage(const std::string& bytes) {
   std::stringbuf from(bytes), to;

@@ -69,11 +69,12 @@ btkHTTPWait btk_http_list_wait(btk_httpstream_list* list, btkIHTTPStream** handl
                                int32_t seconds) {
   const btkDeadline deadline(timeOf(seconds));
   do {
-    // An answer that has come while another one was taken doesn't fire again.
+    // A response that arrived together with an earlier one doesn't fire its event again, so each
+    // handle is checked first.
     for (btkEvent* event : btk_httpstream_list(*list)) {
       auto* stream = static_cast<btkIHTTPStream*>(event->Object());
       btkTimeVal now;
-      // A stream that was sent on to another address goes on waiting.
+      // After a redirect the stream is still waiting for its response.
       if (!event->Confirm() || !stream->WaitResponse(&now)) continue;
       list->Remove(event);
       delete event;

@@ -1,10 +1,11 @@
-// HTTP for callers that keep plain handles: one address each, and lists to wait for the first answer.
+// HTTP for callers that work with plain handles. Each handle stands for one request; lists of
+// handles wait for the first response.
 //
 //   btkIHTTPStream* page = btk_http_get("http://host/list");
 //   while (page && btk_http_read_line(page, line, sizeof(line), &length)) ...
 //   btk_http_close(page);
 //
-// Times are seconds, and without limit below 0.
+// Times are in seconds; a negative time means no limit.
 #pragma once
 
 #include <cstddef>
@@ -14,19 +15,23 @@
 enum btkHTTPWait : int32_t {
   BTK_HTTP_OK = 0,
   BTK_HTTP_TIMED_OUT = -1,
-  BTK_HTTP_OTHER_STATUS = -2,  // not 200: the handle says which
+  BTK_HTTP_OTHER_STATUS = -2,  // the status isn't 200; GetStatus of the handle returns it
 };
 
-btkIHTTPStream* btk_http_open(const char* url);  // asks without waiting. Null: nobody is there
-btkIHTTPStream* btk_http_get(const char* url);   // null: nobody is there, or the status isn't 200
+// Sends a GET request without waiting for the response. Returns null if the server can't be
+// reached.
+btkIHTTPStream* btk_http_open(const char* url);
+// Sends a GET request and waits for the response. Returns null if there is none or its status isn't
+// 200.
+btkIHTTPStream* btk_http_get(const char* url);
 btkHTTPWait btk_http_wait(btkIHTTPStream* handle, int32_t seconds);
 void btk_http_close(btkIHTTPStream* handle);
 
-// The next line without its line feed. What has no room is dropped. The length counts the 0 at the end; false: there is
-// no line left.
+// Reads the next line without its line feed. If the buffer is too small, the rest of the line is
+// dropped. `length` includes the terminating zero. Returns false at the end of the response.
 bool btk_http_read_line(btkIHTTPStream* handle, char* line, size_t size, size_t* length);
 
-// ---- Several at once. The list refers to handles, which stay the caller's
+// ---- Several requests at once. Lists don't own their handles
 
 class btk_httpstream_event : public btkICLStream::Event {
  public:
@@ -40,9 +45,10 @@ class btk_httpstream_event : public btkICLStream::Event {
 
 using btk_httpstream_list = btkEvent::List;
 
-btk_httpstream_list* btk_http_list_add(btk_httpstream_list* list,
-                                       btkIHTTPStream* handle);  // null: a new list
+// Adds a handle to the list. If the list is null, a new one is made.
+btk_httpstream_list* btk_http_list_add(btk_httpstream_list* list, btkIHTTPStream* handle);
 void btk_http_list_free(btk_httpstream_list* list);
 
-// `handle` becomes the first that has its answer, and leaves the list.
+// Waits for the first response in the list. `handle` becomes its handle, which is removed from the
+// list.
 btkHTTPWait btk_http_list_wait(btk_httpstream_list* list, btkIHTTPStream** handle, int32_t seconds);

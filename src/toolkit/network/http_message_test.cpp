@@ -23,7 +23,7 @@ std::string written(const httpMessage& message) {
 TEST(HttpMessage, StartLines) {
   const struct {
     const char* text;
-    int32_t status;  // 0: no response
+    int32_t status;  // 0: the text isn't a response
     const char* reason;
   } responses[] = {{"HTTP/1.1 404 Not Found\r\n\r\n", 404, "Not Found"},
                    {"HTTP/1.0 200\n\n", 200, ""},
@@ -71,7 +71,7 @@ TEST(HttpMessage, Lengths) {
   const struct {
     const char* text;
     int64_t length;
-  } cases[] = {{"abc", -1},  // none
+  } cases[] = {{"abc", -1},  // -1: invalid
                {"-5", -1},
                {"+3", -1},
                {"", -1},

@@ -9,7 +9,8 @@
 
 namespace {
 
-// With one file, on this machine alone. What is put goes into the folder "new".
+// Runs the server nginx on this machine alone, with one file. Uploaded files go into the folder
+// "new".
 class Nginx {
  public:
   Nginx() {
@@ -48,7 +49,7 @@ class Nginx {
   win::Handle process_;
 };
 
-// One request, driven by an event loop.
+// One request that an event loop drives.
 class Fetch : public btkEventProcessor::Event {
  public:
   Fetch(const Nginx& server, const char* path, int* running)
@@ -60,7 +61,7 @@ class Fetch : public btkEventProcessor::Event {
     if (!stream.GetResponseBodyStream()) {
       if (!httpHasHead(stream)) return true;
       btkTimeVal now;
-      if (!stream.WaitResponse(&now)) return true;  // sent on to another address
+      if (!stream.WaitResponse(&now)) return true;  // after a redirect
     }
     while (stream.CheckInput() == btkInput::Waiting) {
       char piece[65536];
@@ -111,12 +112,12 @@ TEST(HttpWithNginx, PutsAndDeletes) {
   EXPECT_EQ(stream.GetStatus(), 201);
   EXPECT_TRUE(server.folder.read("new/a") == server.content);
   stream.Close();
-  EXPECT_FALSE(stream.Delete());  // there is nothing to say: 204
+  EXPECT_FALSE(stream.Delete());  // the response 204 has no body
   EXPECT_EQ(stream.GetStatus(), 204);
   EXPECT_FALSE(std::filesystem::exists(server.path + "new/a"));
   stream.Close();
 
-  // The server says no at the head, while the body is still being written.
+  // The server refuses the request after its head, while the client still writes the body.
   const std::string much(6 << 20, 'x');
   ASSERT_TRUE(stream.Post(static_cast<int64_t>(much.size()), true));
   stream.Write(much.data(), static_cast<int64_t>(much.size()));

@@ -9,7 +9,7 @@
 
 namespace {
 
-// Neither out of the folder nor to another drive.
+// False for names that would lead out of the root folder or to another drive.
 bool isSafe(std::string_view name) {
   const bool isDrive = name.size() > 1 && name[1] == ':';
   return name != ".." && !isDrive && std::none_of(name.begin(), name.end(), [](unsigned char c) {
@@ -17,7 +17,7 @@ bool isSafe(std::string_view name) {
          });
 }
 
-// For messages: without the password that an address may hold.
+// Removes the user and password from an address, so that messages don't show them.
 std::string withoutUser(std::string_view uri) {
   const size_t start = uri.find("//");
   if (start == uri.npos) return std::string(uri);
@@ -56,7 +56,8 @@ void btkHTTPStream::sendResponse() {
 
 void btkHTTPStream::ProcessGet() {
   stdout_printf("GET request with mRequest.URI = %s\n", withoutUser(request.uri).c_str());
-  // A path with a colon in it looks like an address without a scheme.
+  // A path with a colon could be mistaken for an address, so only targets without a leading slash
+  // are parsed as addresses.
   if (btkURL url; !request.uri.starts_with('/') && btk_url_parse(request.uri, &url)) {
     request.uri = url.path;
   }
@@ -67,7 +68,7 @@ void btkHTTPStream::ProcessGet() {
     response.InitNotFound();
   } else if (GetRedirect(request.uri, &location)) {
     response.InitMovedTemporarily(location);
-  } else if (!plat::IsRegular(file_.MB())) {  // reading a pipe would hold us
+  } else if (!plat::IsRegular(file_.MB())) {  // reading from a pipe could block the server
     response.InitNotFound();
   } else {
     response.InitOK(file_.GetSize(), file_.GetTime());

@@ -6,7 +6,8 @@
 //     return btkServe::Done;
 //   }
 //
-// The answer to a GET tells about a file below the root, but doesn't hold it: who serves files writes it after the head.
+// The answer to a GET consists of headers about a file below the root folder. A server that also
+// delivers the file has to write its contents afterwards.
 #pragma once
 
 #include "toolkit/network/http_message.h"
@@ -18,18 +19,19 @@ class btkHTTPStream : public btkSocketStream {
   explicit btkHTTPStream(std::unique_ptr<btkStreamSocket> socket, const btkFSEntry& root = ".");
   ~btkHTTPStream() override { Close(); }
 
-  // False when that was no request, which the client has been told.
+  // Reads a request. If it is malformed or comes too late, answers "Bad Request" and returns false.
   bool ReadRequest(const btkTimeVal& timeOut = btkTimeVal(10, 0));
-  void ProcessRequest();  // anything but GET is a bad request, too
+  void ProcessRequest();  // answers every method but GET with "Bad Request"
   void SendBadRequest();
 
-  const btkFSEntryInfo& File() const { return file_; }  // of a GET that was answered with 200
+  // The requested file, after a GET that was answered with 200.
+  const btkFSEntryInfo& File() const { return file_; }
 
   httpRequest request;
   httpResponse response;
 
  protected:
-  // Whether a file that is there is answered by another address.
+  // Returns true to redirect the client from an existing file to `location`.
   virtual bool GetRedirect(const std::string& /*path*/, std::string* /*location*/) { return false; }
 
  private:

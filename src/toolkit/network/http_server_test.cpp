@@ -12,7 +12,7 @@
 
 namespace {
 
-// Serves the files of a folder, with their contents.
+// A server that delivers the files of a folder with their contents.
 class Files : public btkNetBaseServer {
  public:
   explicit Files(const std::string& root) : root_(root) {
@@ -68,7 +68,8 @@ TEST(HttpServer, CurlGetsFiles) {
     const char *start, *end;
   } cases[] = {
       {{url + "/page"}, "HTTP/1.1 200 OK\r\nDate: ", "\r\n\r\nhello"},
-      {{url + "//page", "-x", url}, "HTTP/1.1 200 OK\r\n", "hello"},  // asks with the whole address
+      // The request has the whole address as its target.
+      {{url + "//page", "-x", url}, "HTTP/1.1 200 OK\r\n", "hello"},
       {{url + "/old", "-L"}, "HTTP/1.1 302 Moved Temporarily\r\n", "hello"},
       {{url + "/"}, "HTTP/1.1 404 ", "\r\n\r\n"},
       {{url + "/pipe"}, "HTTP/1.1 404 ", "\r\n\r\n"},

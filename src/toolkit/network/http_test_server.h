@@ -1,4 +1,4 @@
-// Inside tests: a server on this machine that says what it was told to.
+// Inside tests: a server on this machine with prepared answers.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -11,8 +11,9 @@
 #include "toolkit/network/socket.h"
 #include "toolkit/network/test_output.h"
 
-// Answers each connection with the next text, and keeps what was asked. `closes` is false: the connections stay open
-// until the end. "SELF" in an answer is this server's address.
+// Answers each connection with the next text and keeps the requests in `asked`. If `closes` is
+// false, connections stay open until the end. "SELF" in an answer is replaced by this server's
+// address.
 class ScriptedServer {
  public:
   explicit ScriptedServer(std::vector<std::string> answers, bool closes = true)
@@ -23,7 +24,7 @@ class ScriptedServer {
     thread_ = std::thread([this, closes] { serve(closes); });
   }
   ~ScriptedServer() { end(); }
-  // After that, `asked` holds still.
+  // Ends the server. `asked` may be read after that.
   void end() {
     isOver_ = true;
     if (thread_.joinable()) thread_.join();

@@ -1,4 +1,5 @@
-// Inside the library: texts as HTTP has them, whose letters are ASCII and whose blanks are blanks and tabs.
+// Inside the library: helpers for the syntax of HTTP, where only ASCII letters have cases and white
+// space means blanks and tabs.
 #pragma once
 
 #include <string>
@@ -18,7 +19,8 @@ inline std::string_view httpTrimmed(std::string_view text) {
   return text.substr(begin, text.find_last_not_of(" \t") + 1 - begin);
 }
 
-// Up to the separator, which is taken away with it; all that is left when there is none.
+// Returns the text before the separator and removes both from `text`. Without a separator that is
+// the whole text.
 inline std::string_view httpTakeUntil(std::string_view* text, char separator) {
   const std::string_view part = text->substr(0, text->find(separator));
   text->remove_prefix(part.size() < text->size() ? part.size() + 1 : part.size());

@@ -8,7 +8,7 @@
 namespace {
 
 constexpr size_t kChunk = 4096;
-constexpr size_t kLongestLine = 64 << 10, kMostHeaders = 1000;  // of what strangers send
+constexpr size_t kLongestLine = 64 << 10, kMostHeaders = 1000;  // limits for untrusted input
 
 bool isSame(std::string_view a, std::string_view b) { return httpLowered(a) == httpLowered(b); }
 
@@ -87,7 +87,7 @@ bool btkMPHeaders::Read(btkIStream& from) {
         continue;
       }
       if (line.ends_with('\r')) line.pop_back();
-      // A line that begins with a blank continues the one before.
+      // A line that begins with a blank continues the previous line.
       if (line.empty() || (buffer->sgetc() != ' ' && buffer->sgetc() != '\t')) break;
     }
     if (!ParseLine(line)) return !headers_.empty();
@@ -117,7 +117,8 @@ std::string btkMPHeaders::ToString() const {
     text += header.name + ": " + header.value;
     for (const auto& [name, value] : header.parameters.value_or(btkMPParameters())) {
       text += "; " + name + "=\"";
-      // Others may send quotes, which would end the parameter here. Browsers write them like this.
+      // Headers that were read may contain quotes, which would end the parameter. Browsers write
+      // them as %22.
       for (const char c : value) text += c == '"' ? "%22" : std::string(1, c);
       text += '"';
     }
@@ -193,7 +194,7 @@ bool btkIMPStream::NextPart() {
   base64_.Release();
   Attach(&parts_, Serializer());
   if (!isThere) SetState(BTK_STREAM_END);
-  // It was read behind its back.
+  // The parts were read from the buffer of `source_`, so its state has to be updated here.
   if (!isThere && source_->IsCut()) source_->SetState(BTK_STREAM_END);
   return isThere;
 }

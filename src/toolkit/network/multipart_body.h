@@ -1,4 +1,4 @@
-// Bodies of several parts, as forms and mails have them: their headers, written and read.
+// Multipart bodies, as in forms and mails: writes and reads the parts and their headers.
 //
 //   btkOMPStream body;                            btkIMPStream body;
 //   body.Open(&stream, "");                       body.Open(&stream, boundary);
@@ -7,7 +7,7 @@
 //   body.EndPart();                                 headers.Read(body);
 //   body.Close(true);                               ... body.DecodeBase64(); body.Read(...); }
 //
-// Nothing looks whether a part that isn't encoded holds the boundary.
+// Writing doesn't check whether a part contains the boundary. Parts in Base64 never do.
 #pragma once
 
 #include <map>
@@ -24,28 +24,32 @@ using btkMPParameters = std::map<std::string, std::string, std::less<>>;
 
 struct btkMPHeader {
   std::string name, value;
-  std::optional<btkMPParameters> parameters;  // name="value" behind it
+  std::optional<btkMPParameters> parameters;  // name="value" after the header's value
 };
 
-// In their order. Names are compared without regard to case, but for Find.
+// The headers of a part, in their order. Names are compared without regard to case, except by Find.
 class btkMPHeaders {
  public:
-  // False when it has nothing to say, is there already, or can't be written: a line end would begin another header,
-  // and a quote would end a parameter.
+  // Adds a header. Returns false if it has neither a value nor parameters, if the same header
+  // exists already, or if it contains a line end or a parameter contains a quote, because these
+  // can't be written.
   bool AddHeader(std::string_view name, std::string_view value,
                  std::optional<btkMPParameters> parameters = {});
-  bool ParseLine(std::string_view line);  // false without a colon
-  // Up to the first line that is no header, which the empty one is. False when there was none, or too many.
+  bool ParseLine(std::string_view line);  // returns false if the line has no colon
+  // Reads headers up to the empty line, or to the first line that isn't a header. Returns false if
+  // there was none or there were too many.
   bool Read(btkIStream& from);
   void Clear() { headers_.clear(); }
 
   size_t Count() const { return headers_.size(); }
   const btkMPHeader& GetHeader(size_t index) const { return headers_.at(index); }
-  int32_t Find(std::string_view name) const;          // -1: not there
-  std::string GetValue(std::string_view name) const;  // of the first one; "" without
-  btkMPParameters* GetParams(std::string_view name);  // likewise, or null
+  int32_t Find(std::string_view name) const;  // -1 if not found
+  // Returns the value of the first header of that name, or "".
+  std::string GetValue(std::string_view name) const;
+  // Returns the parameters of the first header of that name, or null.
+  btkMPParameters* GetParams(std::string_view name);
 
-  std::string ToString() const;  // lines
+  std::string ToString() const;  // the headers as they are written
 
  private:
   btkMPHeader* first(std::string_view name);
@@ -59,16 +63,17 @@ std::string btkMPMakeBoundary();
 
 class btkOMPStream : public btkOStream {
  public:
-  // Writes to another stream's buffer; an empty boundary becomes a new one.
+  // Writes to the buffer of `target`. If the boundary is empty, a random one is made.
   void Open(btkOStream* target, std::string_view boundary);
   const std::string& Boundary() const { return boundary_; }
 
-  // Go out with the first part. A content type with parameters gets the boundary, too.
+  // These headers are written before the first part. If the content type has parameters, the
+  // boundary is added to them.
   void SetDocumentHeaders(btkMPHeaders headers) { documentHeaders_ = std::move(headers); }
 
   bool BeginPart(btkMPHeaders headers, bool isBase64);
   bool EndPart();
-  bool Close(bool writesBoundary);  // the end of the last part; the target stays open
+  bool Close(bool writesBoundary);  // ends the last part; `target` stays open
 
  private:
   void write(std::string_view text) { Write(text.data(), static_cast<int64_t>(text.size())); }
@@ -83,10 +88,11 @@ class btkOMPStream : public btkOStream {
 class btkIMPStream : public btkIStream {
  public:
   void Open(btkIStream* source, std::string_view boundary);
-  bool
-  NextPart();  // whatever of the last one wasn't read. False: there is none, or the stream is BAD
-  void DecodeBase64();  // from here to the end of the part
-  // Also a body without its last boundary, and a part that is no Base64.
+  // Skips the rest of the current part and goes to the next. Returns false if there is none; if the
+  // data was cut off, the stream is also BAD.
+  bool NextPart();
+  void DecodeBase64();  // until the end of the part
+  // True if the data was cut off, the last boundary is missing or a part isn't valid Base64.
   bool IsCut() const override {
     return (source_ && source_->IsCut()) || parts_.IsCut() || base64_.IsDamaged();
   }

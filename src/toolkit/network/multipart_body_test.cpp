@@ -129,7 +129,7 @@ TEST(MultipartBody, ABodyThatWasCutIsBad) {
   const struct {
     const char* name;
     std::string body;
-    uint32_t state, end;  // of the part and behind it
+    uint32_t state, end;  // states of the stream within the part and after it
   } cases[] = {
       {"whole", part + "YWJj\r\n--b--", BTK_STREAM_END, BTK_STREAM_END},
       {"without its last boundary", part + "YWJj\r\n", BTK_STREAM_BAD, BTK_STREAM_BAD},

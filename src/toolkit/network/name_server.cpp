@@ -88,7 +88,7 @@ namespace {
 
 struct Cache {
   std::mutex lock;
-  std::multimap<int32_t, btkNMSConnection> idle;  // by their port
+  std::multimap<int32_t, btkNMSConnection> idle;  // the key is the port
 };
 
 Cache& cache() {
@@ -96,7 +96,7 @@ Cache& cache() {
   return *connections;
 }
 
-// Others are closed, or have said what nobody asked for.
+// False if the connection was closed or the server has sent something without being asked.
 bool isUsable(const btkNMSConnection& connection) {
   return connection->CheckInput() == btkInput::Idle;
 }
@@ -157,7 +157,8 @@ btkIStream& btkNMSReadMarker(btkIStream& from) {
 
 namespace {
 
-// `write` says what the command needs, `read` takes the answer to a successful one.
+// Performs a request. `write` writes the arguments of the command, `read` reads the results after a
+// success.
 template <class Write, class Read>
 btkNMSResult request(const btkNMSAddress& address, Command command, const Write& write,
                      const Read& read) {
@@ -169,7 +170,8 @@ btkNMSResult request(const btkNMSAddress& address, Command command, const Write&
   connection->Flush();
   uint8_t status = command;
   *connection >> status;
-  if (connection->State() & BTK_STREAM_BAD) status = btkNMSError::NO_CONNECTION;  // not just closed
+  // The state BAD means a time-out or an error, not just a closed connection.
+  if (connection->State() & BTK_STREAM_BAD) status = btkNMSError::NO_CONNECTION;
   const bool alwaysAnswers = command == UNREGISTER || command == REQUEST_TEXT;
   if (status == 0 || alwaysAnswers) read(*connection);
   if (status == 0 && !*connection) status = btkNMSError::NO_CONNECTION;

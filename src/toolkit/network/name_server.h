@@ -1,11 +1,12 @@
-// Client of the name server, which keeps records of the processes that run on a machine, answers queries for them, and
-// starts and ends services.
+// Client of the name server. That server keeps records of the processes that run on a machine,
+// answers queries about them, and starts and ends services.
 //
 //   btkNMSRecord server(btkNMSRecord::THIS_PROCESS);
 //   server.Set("Name", "server 7");
 //   if (const btkNMSResult error = btkNMSRegister(btkNMSAddress(), server)) std::cerr << *error;
 //
-// A request has ten seconds, connecting included. Questions to many machines at once: name_server_ping.h.
+// Each request may take ten seconds, including the connection. Requests to many machines at once
+// are in name_server_ping.h.
 #pragma once
 
 #include <memory>
@@ -13,10 +14,11 @@
 #include "toolkit/network/name_server_record.h"
 #include "toolkit/network/timed_stream.h"
 
-int32_t btkNMSPort();  // from ZOKNMSPORT, else 4639
+int32_t btkNMSPort();  // from the variable ZOKNMSPORT, or else 4639
 
 struct btkNMSAddress {
-  // Null, or this machine's own name, is the local server. Others count as remote, "localhost" among them.
+  // A null host or this machine's own name means the local server. All other hosts count as remote,
+  // even "localhost".
   explicit btkNMSAddress(const char* host = nullptr);
 
   int32_t port;  // btkNMSPort
@@ -24,20 +26,21 @@ struct btkNMSAddress {
   bool isLocal;
 };
 
-// What went wrong, in the server's own numbers but for the first. A connection that closes without an answer gives the
-// number of the command.
+// Why a request failed. NO_CONNECTION is set by this client, all other codes come from the server.
+// If the server closes the connection without an answer, the code is the number of the command.
 struct btkNMSError {
   enum Code : uint8_t { NO_CONNECTION = 2, NOT_RECOGNIZED = 3, NOT_AUTHORIZED = 6 };
   btkString host;
   int32_t port;
   uint8_t code;
 };
-std::ostream& operator<<(std::ostream& to, const btkNMSError& error);  // a line for people
+// Prints an error message of one line.
+std::ostream& operator<<(std::ostream& to, const btkNMSError& error);
 
-using btkNMSResult = std::unique_ptr<btkNMSError>;  // null: it worked
+using btkNMSResult = std::unique_ptr<btkNMSError>;  // null on success
 inline bool btkNMSErrorCheck(const btkNMSResult& error) { return !error; }
 
-// Registers this process under a name, unless somebody has it.
+// ---- Registering this process under a name
 enum btkNameServerStatus : int32_t {
   NAME_SERVER_DONE = 0,
   NAME_SERVER_MISSING = 464,
@@ -45,7 +48,7 @@ enum btkNameServerStatus : int32_t {
 };
 btkNameServerStatus NameServer_FindOrAdd(const char* name, bool* isFound);
 
-// ---- Records. Those that are found are added to `records`
+// ---- Records. Queries add the records that they find to `records`
 
 btkNMSResult btkNMSPing(const btkNMSAddress& address);
 btkNMSResult btkNMSRegister(const btkNMSAddress& address, const btkNMSRecord& record);
@@ -58,9 +61,9 @@ btkNMSResult btkNMSQueryNamed(const btkNMSAddress& address, const char* name,
 btkNMSResult btkNMSQueryRecord(const btkNMSAddress& address, const btkNMSRecord& query,
                                btkNMSRecord* record);
 btkNMSResult btkNMSGetRecord(const btkNMSAddress& address, btkNMSRecord* record);
-btkNMSResult btkNMSShutdown(const btkNMSAddress& address);  // the local one only
+btkNMSResult btkNMSShutdown(const btkNMSAddress& address);  // refuses remote servers
 
-// ---- Services. What the plain fields mean is the server's business
+// ---- Services. The server defines what the numbered fields mean
 
 struct btkNMSServerInfo {
   btkString text1, host;
@@ -70,7 +73,7 @@ struct btkNMSServerInfo {
   int32_t number2 = 0, number3 = 0, number4 = 0;
 };
 struct btkNMSServiceEntry {
-  btkString host;  // of the server that told of it
+  btkString host;  // host of the server that sent the entry
   btkString text1, text2, text3;
   double real1 = 0;
   btkNMSServerInfo server;
@@ -95,16 +98,21 @@ bool btkNMSRefreshEntry(btkNMSServiceEntry* entry);
 
 // ---- Connections, for other commands
 //
-// A command is 100 as four bytes, the least significant first, one byte for its number, and what it needs in network
-// order. A byte answers, 0 for success. The server keeps the connection open for the next command.
+// A command consists of the number 100 as four bytes, the least significant first, one byte for the
+// command, and its arguments in network byte order. The server answers with a byte, 0 for success,
+// and keeps the connection open for the next command.
 
 using btkNMSConnection = std::unique_ptr<btkTimedSocketStream>;
 
-btkNMSConnection btkNMSConnect(const btkNMSAddress& address);  // null: nobody there
-// Those to the local server are kept, up to 16, unless they failed.
+// Returns null if the server can't be reached.
+btkNMSConnection btkNMSConnect(const btkNMSAddress& address);
+// Closes the connection or keeps it for the next request. Up to 16 connections to the local server
+// are kept, unless they failed.
 void btkNMSRelease(const btkNMSAddress& address, btkNMSConnection connection);
 btkNMSConnection btkNMSCacheTake(int32_t port);
 bool btkNMSOpenCommand(const btkNMSAddress& address, btkNMSConnection* connection, uint8_t command);
 
-btkOStream& btkNMSWriteMarker(btkOStream& to);   // "NMSV", in front of some
-btkIStream& btkNMSReadMarker(btkIStream& from);  // FAILED when it isn't there
+// Writes the marker "NMSV", which precedes the arguments of some commands.
+btkOStream& btkNMSWriteMarker(btkOStream& to);
+// Reads the marker "NMSV". If it is missing, the stream's state becomes FAILED.
+btkIStream& btkNMSReadMarker(btkIStream& from);

@@ -1,4 +1,4 @@
-// Damaged records of the name server: foundation/fuzz/fuzz.h.
+// Fuzzing of name server records (foundation/fuzz/fuzz.h).
 #include "toolkit/fuzz.h"
 
 #include <sstream>

@@ -8,7 +8,7 @@ using win::SocketAddress;
 
 namespace {
 
-constexpr size_t kRoom = 16384;  // of a datagram
+constexpr size_t kRoom = 16384;  // largest datagram in bytes
 constexpr int32_t kBetweenSends = 10;
 constexpr int kMostTries = 500;
 
@@ -56,7 +56,8 @@ bool btkNMSPingProcessor::Send(btkIPAddressFactory* targets, std::string_view me
   btkString host;
   if (!btk_host_name(&host)) return false;
   service_ = service;
-  // Whoever answers sends it back. The number would tell processors apart, but they have sockets of their own.
+  // Servers return this text with their answers. The number at its end is constant, because each
+  // processor has its own sockets.
   requestId_ = std::string("nmsping:") + host.c_str() + '0';
   std::string bytes;
   for (const std::string& text : {service_, requestId_}) bytes.append(text).push_back(0);
@@ -84,7 +85,8 @@ btkDatagramSocket* btkNMSPingProcessor::GetSocket(int family) {
   return socket;
 }
 
-// False when the system has no room for it, however long one waits. Targets that can't be reached are passed over.
+// Sends a datagram and waits while the system has no buffer for it. Returns false if that lasts too
+// long. Targets that can't be reached are skipped.
 bool btkNMSPingProcessor::sendTo(const SocketAddress& target, std::string_view bytes) {
   btkDatagramSocket* socket = GetSocket(target.family);
   bool isSent = false;

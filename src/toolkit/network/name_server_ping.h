@@ -1,4 +1,5 @@
-// Questions to the name servers of many machines at once, by datagrams. The answers come to a processor:
+// Requests to the name servers of many machines at once, by datagrams. A processor receives the
+// answers:
 //
 //   struct Finder : btkNMSPingProcessor {
 //     bool OnReply(const win::SocketAddress& sender, std::string_view data) override {
@@ -9,8 +10,8 @@
 //   btkBroadcastIPAddressFactory everybody;
 //   Finder().Query(&everybody, query, btkTimeVal(2, 0), "nmsrv");
 //
-// Whoever hears a question may answer it, with whatever he likes. A question fails on a machine whose own name the
-// network doesn't know.
+// Anybody who receives a request can answer it, so don't trust the answers. Requests fail if this
+// machine's own name can't be looked up.
 #pragma once
 
 #include <map>
@@ -18,7 +19,8 @@
 #include "toolkit/network/address_factory.h"
 #include "toolkit/network/name_server.h"
 
-// Whether a service answers there. It is asked once, and again every three seconds as long as `seconds` last.
+// Returns true if the service answers at that address. Asks once, and again every three seconds for
+// as long as `seconds` say.
 bool btkNMSProbe(const btkNMSAddress& address, const char* service, int32_t seconds);
 
 class btkNMSPingProcessor {
@@ -27,26 +29,28 @@ class btkNMSPingProcessor {
   virtual ~btkNMSPingProcessor() = default;
   btkNMSPingProcessor(const btkNMSPingProcessor&) = delete;
 
-  // Both wait for answers as long as they may when all is sent, unless a hook says that it's enough. False: it couldn't
-  // be asked, or not everybody was.
+  // The following functions send a request to all targets and then wait for answers until the time
+  // is over or one of the functions below returns false. They return false if the request couldn't
+  // be sent, or not to all targets.
   bool Send(btkIPAddressFactory* targets, std::string_view message, const btkTimeVal& timeOut,
             const char* service);
   bool Query(btkIPAddressFactory* targets, const btkNMSRecord& query, const btkTimeVal& timeOut,
              const char* service);
 
-  void SetSteps(int32_t steps) { steps_ = steps; }  // how often OnProgress is asked
+  // How many steps the wait is divided into, each followed by OnProgress.
+  void SetSteps(int32_t steps) { steps_ = steps; }
 
-  int32_t port;  // where the servers listen: from ZOKNMSPORT
+  int32_t port;  // port of the servers, from the variable ZOKNMSPORT
 
  protected:
-  // These answer whether to go on.
+  // The OnXxx functions return false to stop waiting.
   virtual bool OnReply(const win::SocketAddress& sender, std::string_view data) = 0;
   virtual bool OnProgress(int32_t /*stepsLeft*/) { return true; }
   virtual bool OnRecord(const win::SocketAddress& /*sender*/, const btkNMSRecord& /*record*/) {
     return true;
   }
 
-  // For OnReply: hands records to OnRecord.
+  // Can be called by OnReply: reads the record in an answer and passes it to OnRecord.
   bool HandleAck(const win::SocketAddress& sender, std::string_view data);
 
  private:
@@ -64,5 +68,5 @@ class btkNMSPingProcessor {
   int32_t steps_ = 1;
   bool isDone_ = false;
   std::string service_, requestId_;
-  std::map<int, Channel> channels_;  // by the family of their addresses
+  std::map<int, Channel> channels_;  // the key is the address family
 };

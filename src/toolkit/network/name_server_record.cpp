@@ -102,7 +102,8 @@ bool put(std::span<char>* room, const std::string& bytes) {
 
 void addText(std::string* bytes, std::string_view text) { bytes->append(text).push_back(0); }
 
-// False for what would end too early: a key without characters.
+// Appends a record to `bytes`. Returns false if one of its keys is empty, because an empty key
+// marks the end of a record.
 bool addRecord(std::string* bytes, std::string_view request, const btkNMSRecord& record) {
   if (record.Has("")) return false;
   addText(bytes, request);

@@ -171,10 +171,10 @@ TEST(NameServerRecord, TravelsInDatagrams) {
 
 struct Exchange {
   std::string question, answer;
-  bool isLast = false;  // of its connection
+  bool isLast = false;  // the server closes the connection afterwards
 };
 
-// A server that expects questions, and has an answer for each.
+// A server that expects certain requests and has a prepared answer to each.
 class ScriptedNameServer {
  public:
   explicit ScriptedNameServer(std::vector<Exchange> script) : script_(std::move(script)) {
@@ -182,7 +182,7 @@ class ScriptedNameServer {
     address.port = server_.Port();
     thread_ = std::thread([this] { serve(); });
   }
-  // The number of connections, when all has been said.
+  // Waits until all answers were sent and returns the number of connections.
   int end() {
     if (thread_.joinable()) thread_.join();
     server_.Close();
@@ -415,7 +415,7 @@ TEST(NameServer, ANameIsRegisteredOnce) {
 
 // ---- Datagrams
 
-// Sends back what `answer` makes of each datagram.
+// Answers each datagram with the datagrams that `answer` returns for it.
 class DatagramServer {
  public:
   using Answers = std::vector<std::string>;
@@ -501,7 +501,7 @@ TEST(NameServerPing, CollectsTheAnswersToItsQuestions) {
   const DatagramServer server([&](const std::string& question) {
     EXPECT_EQ(question, "nmsrv\0"s + id + "NMSREQ_QUERY\0Id\0"s + "7\0\0"s);
     questions++;
-    return DatagramServer::Answers{"other\0"s + id + record,  // another service
+    return DatagramServer::Answers{"other\0"s + id + record,  // belongs to another service
                                    "nmsrv\0other\0"s + record,
                                    "nmsrv",
                                    "nmsrv\0"s + id + "NMSACK_OTHER\0\0"s,

@@ -33,10 +33,10 @@ AsyncPollerThread::~AsyncPollerThread() {
 int32_t AsyncPollerThread::Start(btkPostRoutine post) {
   const std::lock_guard lock(starting_);
   if (!post) return users_ > 0 ? --users_ : 0;
-  if (users_ == 0) post_ = post;  // those of the users before may be gone
+  if (users_ == 0) post_ = post;  // the function of earlier users may no longer exist
   if (const int32_t users = ++users_; users != 1) return users;
   if (const int32_t lives = ++lives_; lives != 1) return lives;
-  Wait();  // the run before may be at its last step
+  Wait();  // the previous run may not have ended completely
   if (thrThread::Start(JOINABLE)) return 1;
   lives_ = users_ = 0;
   return 0;
@@ -102,8 +102,8 @@ bool btkAuxWindowMessage(void* window, btkAuxMessage message, const btkAuxCall* 
       return true;
     case btkAuxMessage::Timer:
       beIdle();
-      if (aux.window)
-        btkMainThread.setTimer(window, aux.idle ? 100 : 250);  // it may be gone by now
+      // The window may have been destroyed by the idle function.
+      if (aux.window) btkMainThread.setTimer(window, aux.idle ? 100 : 250);
       return true;
     case btkAuxMessage::Call:
       if (btkMainThread.call) btkMainThread.call(call->first, call->second);

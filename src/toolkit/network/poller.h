@@ -1,8 +1,8 @@
-// Three ways for a thread to have something done by the main thread: a poller, a hidden window, and a channel for
-// requests and replies.
+// Three ways in which other threads have work done by the main thread: a poller, a hidden window,
+// and a channel for requests and replies.
 //
-// There are no windows here. The application that embeds this library brings along a window system and whatever is to
-// be done, as functions in btkMainThread; it fills them before it uses anything else.
+// This library has no window system. The embedding application provides one, and the work itself,
+// as functions in btkMainThread; it must fill that table before it uses anything else here.
 #pragma once
 
 #include <atomic>
@@ -12,27 +12,32 @@
 #include "toolkit/threads/thread.h"
 
 struct btkMainThreadHooks {
-  int32_t (*poll)();                              // does what waits for the main thread
-  void (*call)(uint64_t first, uint64_t second);  // for another thread, which waits meanwhile
+  int32_t (*poll)();  // does the work that waits for the main thread
+  // Runs a call of another thread, which waits for its end.
+  void (*call)(uint64_t first, uint64_t second);
 
-  // ---- Of a window system that passes its messages to btkAuxWindowMessage: all of them or none
+  // ---- Functions of a window system that passes its messages to btkAuxWindowMessage
+  //
+  // Set all functions of the window system or none.
 
-  void* (*createWindow)(void* instance);  // hidden, of the class "BtkAuxWndClass"; null: it can't
+  // Makes a hidden window of the class "BtkAuxWndClass". Returns null on failure.
+  void* (*createWindow)(void* instance);
   void (*destroyWindow)(void* window);
-  void (*setTimer)(void* window, uint32_t milliseconds);  // once; 0: no more
-  void (*quit)(int32_t exitCode);                         // ends the loop that hands out messages
+  void (*setTimer)(void* window, uint32_t milliseconds);  // sends one Timer message; 0 cancels it
+  void (*quit)(int32_t exitCode);                         // ends the message loop
 };
 extern btkMainThreadHooks btkMainThread;
 
-// ---- The poller asks every 10 milliseconds that the main thread runs btkAsyncPollRoutine
+// ---- The poller: a thread that posts btkAsyncPollRoutine to the main thread every 10 milliseconds
 
 using btkPollRoutine = int32_t (*)();
 using btkPostRoutine = void (*)(btkPollRoutine routine, void* argument);
 
-// Each start is given back with null, or the library can't be unloaded. Answers how many users there are; 0 for a start
-// that failed. All use the routine of the first one.
+// Starts the poller, or ends its use if `post` is null. Every start must be ended, or the library
+// can't be unloaded. Returns the number of users, or 0 if a start failed. The `post` function of
+// the first user serves all of them.
 int32_t btkAsyncPollerStart(btkPostRoutine post);
-int32_t btkAsyncPollRoutine();  // what the hook answers; 0 on other threads
+int32_t btkAsyncPollRoutine();  // returns the result of btkMainThread.poll, or 0 in other threads
 
 class AsyncPollerThread : public thrThread {
  public:
@@ -43,50 +48,55 @@ class AsyncPollerThread : public thrThread {
 
  private:
   std::mutex starting_;
-  // A start that comes while the thread is about to end gives it another life.
+  // Number of runs that the thread still has to make. A start while the thread is ending adds
+  // another run.
   std::atomic<int32_t> lives_{0}, users_{0};
   std::atomic<btkPostRoutine> post_{nullptr};
 };
 
-// ---- The hidden window, for the thread that created it
+// ---- The hidden window, which belongs to the thread that created it
 
 enum class btkAuxMessage : uint32_t {
   Destroy = 2,
   Timer = 275,
-  Call = 13369,   // with a btkAuxCall
-  Wake = 0xC000,  // stands for the one registered as "LegacyIpcCommMessage"
+  Call = 13369,   // carries a btkAuxCall
+  Wake = 0xC000,  // the message that is registered as "LegacyIpcCommMessage"
 };
 struct btkAuxCall {
   uint64_t first, second;
-  win::Handle done;  // an event, which is set when the call is over
+  win::Handle done;  // event that is set when the call has ended
 };
 
 void btkAuxWindowCreate(void* instance, void (*idle)());
 void btkAuxWindowDestroy();
-void* btkAuxWindowGet();  // null while it isn't enabled
+void* btkAuxWindowGet();  // null while the window is disabled
 void btkAuxWindowEnable(bool isEnabled);
-bool btkAuxWindowMessage(void* window, btkAuxMessage message,
-                         const btkAuxCall* call = nullptr);  // false: not for it
+// Handles a message of the window system. Returns false if it belongs to another window.
+bool btkAuxWindowMessage(void* window, btkAuxMessage message, const btkAuxCall* call = nullptr);
 
-// ---- Requests of one thread to one other, which answers each
+// ---- A channel in which one thread sends requests and another answers each of them
 
 class btkThrSPSCSignaller {
  public:
   virtual ~btkThrSPSCSignaller() = default;
 
-  // Until OnReply ends it. The last reply, or -1. With `pumps`, the main thread goes on working while it waits; other
-  // threads do while the poller has users.
+  // Sends a request, and further ones for as long as OnReply returns them. Returns the last reply,
+  // or -1 after an error. While it waits, the main thread calls Pump if `pumps` is set; other
+  // threads call it if the poller has users.
   int32_t Send(int32_t request, bool pumps);
 
-  // ---- The other side
+  // ---- For the thread that answers
 
-  int32_t Wait();  // -1: there won't be any. Bit 31 is set when the main thread asks
+  // Waits for a request. Returns -1 if none can come any more. Bit 31 is set in requests from the
+  // main thread.
+  int32_t Wait();
   void Reply(int32_t reply);
 
  protected:
-  enum Next : int32_t { END = -1, AGAIN = -2 };  // anything else is the next request
+  // OnReply returns END, AGAIN to repeat the request, or the next request.
+  enum Next : int32_t { END = -1, AGAIN = -2 };
 
-  virtual bool Pump(int32_t argument) = 0;  // true: there was something to do
+  virtual bool Pump(int32_t argument) = 0;  // does other work; true if there was any
   virtual int32_t OnReply(int32_t reply) = 0;
 
  private:

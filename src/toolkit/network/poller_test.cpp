@@ -30,7 +30,7 @@ TEST(Poller, AsksWhileItHasUsers) {
   btkMainThread.poll = [] { return 7; };
   EXPECT_EQ(btkAsyncPollRoutine(), 7);
 
-  waitForItsEnd();  // from another test
+  waitForItsEnd();  // the poller of another test may still be running
   EXPECT_EQ(btkAsyncPollerStart(post), 1);
   EXPECT_EQ(btkAsyncPollerStart(post), 2);
   waitForNextAsking();
@@ -39,7 +39,7 @@ TEST(Poller, AsksWhileItHasUsers) {
   EXPECT_EQ(btkAsyncPollerStart(nullptr), 0);
   EXPECT_EQ(btkAsyncPollerStart(nullptr), 0) << "nothing is left to give back";
 
-  for (int i = 0; i < 20; i++) {  // while the thread ends, or has ended
+  for (int i = 0; i < 20; i++) {  // restarts the poller while its thread is ending or has ended
     EXPECT_GE(btkAsyncPollerStart(post), 1);
     waitForNextAsking();
     EXPECT_EQ(btkAsyncPollerStart(nullptr), 0);
@@ -60,7 +60,7 @@ TEST(HiddenWindow, PassesItsMessagesOn) {
   idleCalls = 0;
   int instance = 0, other = 0;
   const auto idle = [] { idleCalls++; };
-  btkAuxWindowCreate(&instance, idle);  // without a window system
+  btkAuxWindowCreate(&instance, idle);  // no effect without a window system
   btkAuxWindowEnable(true);
   EXPECT_EQ(btkAuxWindowGet(), nullptr);
 
@@ -74,7 +74,7 @@ TEST(HiddenWindow, PassesItsMessagesOn) {
   btkAuxWindowCreate(nullptr, idle);
   EXPECT_EQ(btkAuxWindowGet(), nullptr);
   btkAuxWindowCreate(&instance, idle);
-  btkAuxWindowCreate(&other, nullptr);  // there is one
+  btkAuxWindowCreate(&other, nullptr);  // ignored, because a window exists
   EXPECT_EQ(btkAuxWindowGet(), &instance);
   btkAuxWindowEnable(false);
   EXPECT_EQ(btkAuxWindowGet(), nullptr);
@@ -101,7 +101,7 @@ TEST(HiddenWindow, PassesItsMessagesOn) {
 
 // ---- Requests
 
-// Asks for 5 twice and then for 6, with work of its own between.
+// Sends the request 5 twice and then 6, and does other work meanwhile.
 class Asker : public btkThrSPSCSignaller {
  public:
   std::atomic<int> pumped{0};

@@ -1,4 +1,4 @@
-// Inside tests: connecting to it never ends, as to a host that is switched off.
+// Inside tests: a host that never accepts a connection, like a machine that is switched off.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -17,5 +17,5 @@ class SilentHost : public btkAcceptSocket {
 
  private:
   bool ListenHandle() override { return btk_listen(handle_, 0) == 0; }
-  btkStreamSocket clients_[2];  // all that have room
+  btkStreamSocket clients_[2];  // fill the queue of waiting connections
 };

@@ -9,7 +9,7 @@ namespace {
 
 const btkTimeVal kAWhile(10, 0), kMoment(0, 30000);
 
-// No name server is asked for so long a name.
+// Longer than a DNS label may be, so no name server is asked.
 const char kNobody[] = "aaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaa";
 
 // Both ends of a connection.
@@ -30,7 +30,7 @@ struct Connection {
 TEST(Socket, ListensWhereItIsTold) {
   const struct {
     const char* host;
-    const char* caller;  // null: nobody can listen there
+    const char* caller;  // null: listening on that host must fail
   } cases[] = {{nullptr, "127.0.0.1"},     {"", "localhost"},      {"LOCALHOST", ""},
                {"127.0.0.2", "127.0.0.2"}, {"192.0.2.1", nullptr}, {kNobody, nullptr}};
   for (const auto& c : cases) {
@@ -64,7 +64,7 @@ TEST(Socket, AServerStartsAgainOnItsPort) {
   const int port = server.Port();
   btkStreamSocket client;
   ASSERT_TRUE(client.ConnectHost("localhost", port, 0, kAWhile));
-  ASSERT_TRUE(server.Accept(kAWhile));  // and closes it, first of the two
+  ASSERT_TRUE(server.Accept(kAWhile));  // the temporary object closes its side first
   server.Close();
   EXPECT_TRUE(server.Listen(port, "localhost"));
   btkServerSocket second;
@@ -126,7 +126,7 @@ TEST(SocketStream, AnEndIsNoFailure) {
     connection.peer << 1 << "two";
     connection.peer.Flush();
     if (c.isBroken)
-      connection.client << 'x';  // who closes without reading it resets the connection
+      connection.client << 'x';  // closing a socket with unread data resets the connection
     connection.client.Flush();
     int32_t number = 0;
     btkString text;
@@ -147,7 +147,7 @@ TEST(SocketStream, ATextEndsWithTheDataUnlessTheyWereCut) {
   for (const bool isBroken : {false, true}) {
     Connection connection;
     connection.peer.Write("delete /a", 9).Flush();
-    if (isBroken) connection.client << 'x' << btkFlush;  // as above
+    if (isBroken) connection.client << 'x' << btkFlush;  // the unread byte resets the connection
     connection.peer.Close();
     connection.client.SetSerializer(btkAsciiSerializer::Instance());
     btkString text = "before";

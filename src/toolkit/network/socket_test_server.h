@@ -1,5 +1,5 @@
-// A server in Python, for a test to talk to. The script prints its port when it listens; it ends with this object, or
-// with the test program.
+// Runs a Python script as a server for a test. The script must print its port once it listens. It
+// ends when this object is destroyed or the test program ends.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -17,7 +17,8 @@ class PythonServer {
     const std::string endsWithUs =
         "import os, sys, threading\n"
         "threading.Thread(target=lambda: (sys.stdin.read(), os._exit(0)), daemon=True).start()\n";
-    // Debian's own: the first one along PATH may not know its packages.
+    // Uses the system's Python, because another one in PATH may lack the packages that the scripts
+    // need.
     std::vector<std::string> command = {"/usr/bin/python3", "-c", endsWithUs + script};
     command.insert(command.end(), arguments.begin(), arguments.end());
     EXPECT_TRUE(plat::Start(command, plat::CHILD_INPUT | plat::CHILD_OUTPUT, &child_));

@@ -1,4 +1,4 @@
-// Inside tests: all that a program or a stream has to say.
+// Inside tests: returns the whole output of a program or a stream.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -10,7 +10,7 @@
 #include "platform/plat/process.h"
 #include "toolkit/streams/stream.h"
 
-// Standard output of a program that has to succeed.
+// Returns the standard output of a program, which must succeed.
 inline std::string outputOf(const std::vector<std::string>& command) {
   plat::Child child;
   EXPECT_TRUE(plat::Start(command, plat::CHILD_OUTPUT, &child));

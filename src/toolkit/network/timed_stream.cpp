@@ -15,7 +15,7 @@ class btkTimedSocketStream::TimedSocket : public btkStreamSocket {
            btkStreamSocket::SendData(bytes, length, count, isUrgent);
   }
   bool isReady(Condition condition) const {
-    // A peer that never pauses has no more time than others.
+    // The deadline is checked first, because a peer that never pauses would always be ready.
     const Waited waited = deadline_->HasPassed() ? TimedOut : WaitFor(deadline_->Left(), condition);
     if (waited == TimedOut) win::SetLastError(win::SOCKET_TIMED_OUT);
     return waited == Ready;

@@ -1,10 +1,11 @@
-// A connection for questions and answers: each of them has one deadline, however slowly the peer speaks.
+// A connection for requests and answers with one deadline for each exchange, even if the peer sends
+// slowly but steadily.
 //
 //   btkTimedSocketStream stream;
-//   if (stream.Connect(address, btkTimeVal(10, 0))) ...  // connecting and the first question together
-//   stream.SetDeadline(btkTimeVal(10, 0));               // the next one
+//   if (stream.Connect(address, btkTimeVal(10, 0))) ...  // includes the first exchange
+//   stream.SetDeadline(btkTimeVal(10, 0));               // for the next exchange
 //
-// A stream whose time was over is BAD.
+// When the deadline has passed, the state of the stream is BAD.
 #pragma once
 
 #include "toolkit/network/socket_stream.h"
@@ -19,6 +20,6 @@ class btkTimedSocketStream : public btkSocketStream {
 
  private:
   class TimedSocket;
-  // The socket has it, too, and may live longer.
+  // Shared with the socket, which may live longer than this stream.
   std::shared_ptr<btkDeadline> deadline_ = std::make_shared<btkDeadline>(btkTimeVal::Infinite());
 };

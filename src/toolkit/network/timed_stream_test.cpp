@@ -9,7 +9,7 @@ namespace {
 TEST(TimedStream, ASlowPeerHasOneDeadline) {
   btkServerSocket server;
   ASSERT_TRUE(server.Listen(0, "localhost"));
-  std::thread peer([&] {  // a byte now and then, until nobody listens
+  std::thread peer([&] {  // sends a byte now and then until the client disconnects
     const std::unique_ptr<btkStreamSocket> client = server.Accept(btkTimeVal(5, 0));
     while (client && client->Send("x", 1) == 1) btkTimeVal(0, 20000).Sleep();
   });

@@ -21,7 +21,7 @@ bool isDriveName(string_view text) {
          btk_path_kind((std::string(text) + "\\").c_str()) == BTK_PATH_DRIVE;
 }
 
-// Where the extension's dot is; npos without one.
+// Returns the position of the extension's dot, or npos if there is none.
 size_t dotOf(string_view path) {
   const size_t dot = path.rfind('.');
   const size_t separator = path.rfind('\\');
@@ -97,7 +97,8 @@ btkFSEntry btkFSEntry::GetRoot() const {
 
 // ---- Questions to the disk
 
-// A long path that ends in "." or ".." would be taken by the letter.
+// Returns the path in a form that the system resolves. In a long path, a final "." or ".." would be
+// taken for a name.
 btkFSString btkFSEntry::systemForm() const {
   const std::u16string_view text = WC();
   btkFSString path = path_;
@@ -112,7 +113,8 @@ uint32_t btkFSEntry::attributes() const {
 }
 
 bool btkFSEntry::IsFileOnDisk() const {
-  return !IsDrive() && !(attributes() & win::ATTRIBUTE_FOLDER);  // which a missing file has, too
+  // A missing file has all attributes set.
+  return !IsDrive() && !(attributes() & win::ATTRIBUTE_FOLDER);
 }
 
 bool btkFSEntry::IsDirectory() const {
@@ -170,7 +172,7 @@ bool btkFSEntry::MakeAbsolute() {
   if (IsAbsolute()) return true;
   btkFSEntry folder;
   if (!folder.SetToCurrentDirectory()) return fail(static_cast<btkFSStatus>(folder.GetStatus()));
-  const string_view path = MB();  // "C:x" lies in the current folder as "x" does
+  const string_view path = MB();  // "C:x" is treated like "x"
   const bool hasDrive = isDriveName(path.substr(0, 2));
   if (!folder.path_.AppendName(path.data() + (hasDrive ? 2 : 0))) return fail(BTK_FS_IN_USE);
   path_ = folder.path_;
@@ -180,7 +182,7 @@ bool btkFSEntry::MakeAbsolute() {
 double btkFSEntry::GetFreeSpace() {
   if (!Exists()) return -1;
   uint64_t free, total;
-  // Its own disk's: the drive has many.
+  // Asks for the disk that holds this path, because several disks can belong to the drive.
   if (win::GetDiskFreeSpaceEx(MB(), &free, &total)) return static_cast<double>(free);
   SetStatus(BTK_FS_IN_USE);
   return -1;
@@ -296,7 +298,7 @@ bool btkFSEntry::MakeTempName(const btkFSEntry& folder, const char* prefix) {
   return btk_GetTempFileNameA(place, prefix, name) && path_.Set(name);
 }
 
-// ---- What is known of an entry
+// ---- btkFSEntryInfo
 
 bool btkFSEntryInfo::Refresh() {
   win::FileFacts facts;
@@ -304,7 +306,7 @@ bool btkFSEntryInfo::Refresh() {
   if (!isValid_) return false;
   btk_time_from_filetime(&facts.written, &time_, false);
   isFile_ = !(facts.attributes & win::ATTRIBUTE_FOLDER);
-  isLink_ = false;  // it stands for what it leads to
+  isLink_ = false;  // size and time are those of the link's target
   size_ = static_cast<int64_t>(facts.size);
   return true;
 }

@@ -1,9 +1,10 @@
-// A file or folder by its path: what it is, and what can be done with it and all that is in it.
+// A file or folder, given by its path: queries about it, and operations on it and on everything in
+// a folder.
 //
 //   btkFSEntry model("C:\\models\\wheel");
 //   if (!model.CopyTo(backup)) report(model.GetStatus());   // btkFSStatus
 //
-// A link inside a tree stays a link: nothing beyond it is copied or removed.
+// Symbolic links in a tree are copied and removed as links; files behind them are never touched.
 #pragma once
 
 #include "platform/win/crt.h"
@@ -21,11 +22,11 @@ enum btkFSAccess : uint32_t {
   BTK_FS_READ = 4
 };
 
-// What CreateHardLink tells beside its answer.
+// The result of CreateHardLink.
 enum btkFSLinkResult : int32_t {
   BTK_LINK_OK = 0,
   BTK_LINK_FAILED = 1,
-  BTK_LINK_COPIED = 34,  // asked for, or the disk has no hard links
+  BTK_LINK_COPIED = 34,  // a copy was made: it was asked for, or the disk has no hard links
   BTK_LINK_NO_FILE = 43,
   BTK_LINK_DENIED = 256,
   BTK_LINK_EXISTS = 261,
@@ -36,39 +37,41 @@ class btkFSEntry : public btkObject {
  public:
   btkFSEntry() = default;
   btkFSEntry(const btkFSString& path) : path_(path) {}
+  // Empty if the text isn't a valid path.
   template <btkTextLike T>
-  btkFSEntry(const T& path) : path_(path) {}  // an empty one when it is no path
+  btkFSEntry(const T& path) : path_(path) {}
 
   virtual btkFSEntryInfo* GetInfo() { return nullptr; }
   virtual bool IsFile() const { return IsFileOnDisk(); }
   virtual bool IsFileOnDisk() const;
   virtual bool IsLink() const { return false; }
 
-  // ---- The path. Nothing here looks at the disk
+  // ---- The path. These functions don't access the disk
 
   const btkFSString& Path() const { return path_; }
   const char* MB() const { return path_.MB(); }
   const char16_t* WC() const { return path_.WC(); }
   static const char* PathSeparator() { return "\\"; }
 
-  btkFSEntry& operator+=(const btkFSEntry& other);  // nothing in between
-  btkFSEntry& operator/=(const btkFSEntry& other);  // a separator
+  btkFSEntry& operator+=(const btkFSEntry& other);  // joins the texts directly
+  btkFSEntry& operator/=(const btkFSEntry& other);  // joins with a separator
   friend btkFSEntry operator+(btkFSEntry a, const btkFSEntry& b) { return a += b; }
   friend btkFSEntry operator/(btkFSEntry a, const btkFSEntry& b) { return a /= b; }
   friend bool operator==(const btkFSEntry& a, const btkFSEntry& b) { return a.path_ == b.path_; }
 
   bool IsAbsolute() const;
-  bool IsDrive() const;  // "C:", or no path at all
+  bool IsDrive() const;  // "C:", or an empty path
   btkString GetName() const;
-  btkString GetExtension() const;  // without its dot
+  btkString GetExtension() const;  // without the dot
   btkString StripExtension() const;
   btkFSEntry GetParent() const;
-  btkFSEntry GetRoot() const;  // an empty one for a relative path
+  btkFSEntry GetRoot() const;  // empty for a relative path
   bool Match(const char* pattern) const { return btkString(MB()).MatchPattern(pattern); }
 
-  // ---- Questions to the disk
+  // ---- Queries to the disk
 
-  // `mode` is of btkFSAccess. To see whether one may write, a file is made for a moment.
+  // `mode` consists of btkFSAccess flags. To check write access to a folder, a temporary file is
+  // created in it.
   bool Access(uint32_t mode) const;
   bool Exists() const { return Access(BTK_FS_EXISTENCE); }
   bool CanRead() const { return Access(BTK_FS_READ); }
@@ -76,32 +79,34 @@ class btkFSEntry : public btkObject {
   bool IsFolder() const { return IsDirectory(); }
   bool IsReadOnly() const;
   bool SetReadOnly(bool readOnly);
-  bool Hide();  // only what begins with a dot is hidden here
+  bool Hide();  // fails unless the name begins with a dot
   bool Resolve() const { return Exists(); }
-  bool Resolve(const btkFSEntry& other);  // takes its path when that exists
+  bool Resolve(const btkFSEntry& other);  // takes over the path of `other` if that exists
   btkString FindExistingAncestor() const;
   bool MakeAbsolute();
-  double GetFreeSpace();  // bytes that the user may still write there; -1 for a failure
+  double GetFreeSpace();  // number of bytes that the user can still write there; -1 on failure
 
-  // ---- Changes. A failure leaves what is done by then, and its status here
+  // ---- Changes. If an operation on a tree fails, the part that was done isn't undone. GetStatus
+  // tells the reason
 
   bool CreateDirectory(bool withParents);
-  bool RemoveTree() const;  // no status
+  bool RemoveTree() const;  // doesn't set a status
   static bool RemoveTree(const btkFSEntry& entry) { return entry.RemoveTree(); }
-  // With win::MOVE_OVER a file replaces another one. A move that fails leaves its status in the target.
+  // With win::MOVE_OVER an existing file is replaced. On failure the status is stored in `target`.
   bool Rename(btkFSEntry& target, uint32_t flags);
   bool CopyTo(const btkFSEntry& target);
-  // Of this path to an existing file, which gets the status when a copy in its place fails.
+  // Makes this path a hard link to an existing file. With `copyInstead`, or if the disk has no hard
+  // links, copies the file. If copying fails, `existing` gets the status.
   bool CreateHardLink(btkFSEntry& existing, bool copyInstead, int32_t* result = nullptr);
 
-  // ---- Well-known places
+  // ---- Paths of standard folders
 
-  bool ChangeDirectory();  // of the whole process, the host's threads included
+  bool ChangeDirectory();  // changes the folder of the whole process, for all its threads
   bool SetToCurrentDirectory();
   bool SetToHomeDirectory();
   bool SetToTempDirectory();
   bool SetToAppDataDirectory(bool allUsers);
-  // A new empty file that only its user may open. The caller removes it.
+  // Creates an empty file that only its user may open. The caller has to delete it.
   bool SetToTempFile(const char* prefix);
   bool MakeTempName(const btkFSEntry& folder, const char* prefix);
 
@@ -109,7 +114,8 @@ class btkFSEntry : public btkObject {
   btkFSString systemForm() const;
   uint32_t attributes() const;
   bool changeAttributes(uint32_t on, uint32_t off);
-  bool setPath(const char* path);  // false with the status of the last error for an empty one
+  // Returns false, with the status of the last error, if `path` is empty.
+  bool setPath(const char* path);
   bool fail(btkFSStatus status) {
     SetStatus(status);
     return false;
@@ -118,7 +124,8 @@ class btkFSEntry : public btkObject {
   btkFSString path_;
 };
 
-// Keeps what it has read, until it is asked to read again: a new path alone doesn't change that.
+// An entry that stores the file's size, time and type. They are only read by Refresh, so after a
+// change of the path they are outdated.
 class btkFSEntryInfo : public btkFSEntry {
  public:
   btkFSEntryInfo() = default;
@@ -126,7 +133,7 @@ class btkFSEntryInfo : public btkFSEntry {
   template <btkTextLike T>
   explicit btkFSEntryInfo(const T& path) : btkFSEntry(path) {}
 
-  using btkFSEntry::operator=;  // the path alone
+  using btkFSEntry::operator=;  // assigns only the path
 
   btkFSEntryInfo* GetInfo() override { return this; }
   bool IsFile() const override { return isValid_ ? isFile_ : btkFSEntry::IsFile(); }
@@ -136,12 +143,12 @@ class btkFSEntryInfo : public btkFSEntry {
   }
 
   bool Refresh();
-  bool Refresh(const btkFSEntry& other);  // with its path
+  bool Refresh(const btkFSEntry& other);  // takes over the path of `other` first
   void SetInfo(const btkTime& time, bool isFile, bool isLink, int64_t size);
   void SetInfo(const win::Status<int64_t>& status);
   void Invalidate() { isValid_ = false; }
   bool IsValid() const { return isValid_; }
-  btkTime GetTime() const { return time_; }  // of the last change; -1 when that was before 1970
+  btkTime GetTime() const { return time_; }  // time of the last change; -1 if that was before 1970
   int64_t GetSize() const { return size_; }
 
  private:

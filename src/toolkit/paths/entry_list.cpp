@@ -31,7 +31,7 @@ btkFSList& btkFSList::operator=(const btkFSList& other) {
 }
 
 btkFSList& btkFSList::operator=(const btkFSEntry& entry) {
-  const btkFSEntryInfo copy(entry);  // it may be one of this list
+  const btkFSEntryInfo copy(entry);  // a copy, because `entry` may be in this list
   Clear();
   append(copy);
   return *this;
@@ -46,7 +46,7 @@ void btkFSList::append(const btkFSEntryInfo& entry) {
   entries_.Append(std::make_unique<btkFSEntryInfo>(entry));
 }
 
-// In the order of the system, without asking for more than names.
+// Adds the entries of a folder in the system's order. Reads only names, no sizes or times.
 void btkFSList::addContents(const btkFSEntry& folder, const char* pattern) {
   btkDirSearch search;
   if (!*folder.MB()) return;
@@ -74,7 +74,7 @@ btkFSList& btkFSList::operator+=(const btkFSEntry& entry) {
 }
 
 btkFSList& btkFSList::operator+=(const btkFSList& other) {
-  const uint32_t count = other.GetCount();  // it may be this list
+  const uint32_t count = other.GetCount();  // fixed now, because `other` may be this list
   if (other.HasStatus()) SetStatus(other.GetStatus());
   for (uint32_t i = 0; i < count; i++) append(*other.entries_[i]);
   return *this;
@@ -97,7 +97,7 @@ void btkFSList::Add(const btkFSList& other, FilterObj& filter) {
 
 template <class Condition>
 void btkFSList::removeWhere(const Condition& condition) {
-  std::vector<bool> goes;  // all are asked first: a filter may throw
+  std::vector<bool> goes;  // filled completely before the list changes, because a filter may throw
   for (const auto& entry : entries_) goes.push_back(condition(*entry));
   btkXArray<std::unique_ptr<btkFSEntryInfo>> kept;
   for (uint32_t i = 0; i < GetCount(); i++) {
@@ -189,7 +189,7 @@ int32_t btkFSList::CompareBySize(btkFSEntryInfo& a, btkFSEntryInfo& b) {
   return order(a.GetSize(), b.GetSize());
 }
 
-// ---- All of them
+// ---- Operations on all entries
 
 bool btkFSList::CopyAll(const btkFSEntry& target) {
   bool all = !HasStatus();

@@ -1,11 +1,11 @@
-// A list of files and folders: what is in a folder, or a choice of it.
+// A list of files and folders, such as the contents of a folder.
 //
 //   btkFSList models(btkFSEntry("C:\\models"), "*.prt");
 //   models.Sort(btkFSList::CompareBySize);
-//   if (!models.CopyAll(backup)) ...            // each entry that failed has its status
+//   if (!models.CopyAll(backup)) ...            // the status of each entry tells what failed
 //
-// Patterns are those of btkString::MatchPattern. A missing folder adds nothing. One that can't be read to its end sets the
-// list's status, a number of the system's.
+// Patterns are those of btkString::MatchPattern. A folder that doesn't exist adds no entries. If a
+// folder can't be read completely, the list's status becomes the system's error number.
 #pragma once
 
 #include <memory>
@@ -20,51 +20,55 @@ class btkFSList : public btkObject {
     virtual ~FilterObj() = default;
     virtual bool Accept(const btkFSEntryInfo* entry) = 0;
   };
-  // Below 0, 0 or above, as the first comes before, with or behind the second.
+  // Returns a negative number, 0 or a positive number if `a` comes before, equals or comes after
+  // `b`.
   using Comparison = int32_t(btkFSEntryInfo& a, btkFSEntryInfo& b);
 
   btkFSList() = default;
-  explicit btkFSList(uint32_t count);  // of entries without a path
+  explicit btkFSList(uint32_t count);  // `count` entries without a path
   btkFSList(const btkFSList& other);
   btkFSList(const btkFSList& other, FilterObj& filter) { Add(other, filter); }
-  btkFSList(const btkFSList& folders, const char* pattern);  // contents of those that are folders
+  // Contents of all entries that are folders.
+  btkFSList(const btkFSList& folders, const char* pattern);
   explicit btkFSList(const btkFSEntry& folder) { addContents(folder, nullptr); }
   btkFSList(const btkFSEntry& folder, const char* pattern) { Add(folder, pattern); }
   explicit btkFSList(const char* pattern) { *this += pattern; }
 
   btkFSList& operator=(const btkFSList& other);
   btkFSList& operator=(const btkFSEntry& entry);
-  btkFSList& operator=(const char* pattern);  // in the current folder, here and below
+  btkFSList& operator=(const char* pattern);  // matching entries of the current folder
 
-  btkFSList& operator+=(const btkFSEntry& entry);  // not a bare drive
+  btkFSList& operator+=(const btkFSEntry& entry);  // does nothing for a drive without a path
   btkFSList& operator+=(const btkFSList& other);
   btkFSList& operator+=(const char* pattern);
   void Add(const btkFSEntry& entry) { *this += entry; }
   void Add(const btkFSEntry& folder, const char* pattern) { addContents(folder, pattern); }
   void Add(const btkFSList& other, FilterObj& filter);
 
-  // Takes one entry away for each path, even when it is there more often.
+  // Removes one entry for each path in `other`, even if the path is in the list several times.
   btkFSList& operator-=(const btkFSList& other);
   btkFSList& operator-=(const char* pattern);
   void Remove(const btkFSEntry& entry);
   void RemoveAt(uint32_t index) { entries_.RemoveAt(index); }
   void RemoveIf(FilterObj& filter);
   void KeepIf(FilterObj& filter);
-  void KeepMatching(const char* pattern);  // by the whole path
+  void KeepMatching(const char* pattern);  // compares the whole path
   void Clear() { entries_.RemoveAll(); }
 
   uint32_t GetCount() const { return entries_.Count(); }
   btkFSEntryInfo* GetAt(uint32_t index) const { return entries_[index].get(); }
-  int32_t IndexOf(const btkFSEntry& entry) const;  // -1: not there
+  int32_t IndexOf(const btkFSEntry& entry) const;  // -1: not in the list
   int32_t Find(FilterObj& filter) const;
 
-  void Sort(Comparison* comparison);  // by what the disk says now
+  void Sort(Comparison* comparison);  // reads sizes and times from the disk again
   void Reverse();
   static Comparison CompareByName, CompareByExtension, CompareByTime, CompareBySize;
 
-  // Each is tried. False when one failed, or when the list has a status: it may lack entries.
+  // These functions try every entry. They return false if one of them failed, or if the list has a
+  // status, since entries may be missing then.
   bool CopyAll(const btkFSEntry& target);
-  bool MoveAll(btkFSEntry& target);  // to this very path, so one at most
+  // Moves to exactly this path, so it works for a single entry only.
+  bool MoveAll(btkFSEntry& target);
   bool RemoveAll();
 
  private:

@@ -23,10 +23,10 @@ namespace {
 
 namespace fs = std::filesystem;
 
-// On the drive, where some names need the long form.
+// An entry on drive C, since some names can only be given in the long form.
 btkFSEntry at(const std::string& path) { return btkFSEntry(("C:" + path).c_str()); }
 
-// Another program's opinion, which compares links as links.
+// Compares two trees with `diff`, symbolic links as links.
 bool areSameTrees(const std::string& a, const std::string& b) {
   return system(("diff -r --no-dereference '" + a + "' '" + b + "'").c_str()) == 0;
 }
@@ -78,7 +78,8 @@ TEST(Entry, AnswersWhatThereIs) {
   EXPECT_FALSE(other.CopyTo(file));
   EXPECT_EQ(other.GetStatus(), BTK_FS_DENIED);
   EXPECT_EQ(folder.read("run.exe"), "12345");
-  EXPECT_EQ(std::distance(fs::directory_iterator(folder.path), {}), 2);  // no test files stay
+  // No temporary files are left.
+  EXPECT_EQ(std::distance(fs::directory_iterator(folder.path), {}), 2);
 
   btkFSEntryInfo info(file);
   struct stat status;
@@ -90,7 +91,8 @@ TEST(Entry, AnswersWhatThereIs) {
   ASSERT_EQ(utimensat(AT_FDCWD, (folder.path + "run.exe").c_str(), old, 0), 0);
   EXPECT_TRUE(info.Refresh() && info.GetSize() == 5 && info.GetTime().seconds == -1);
   info = missing;
-  EXPECT_TRUE(info.IsValid() && info.GetSize() == 5);  // until it is read again
+  // An assigned entry keeps its data until it is refreshed.
+  EXPECT_TRUE(info.IsValid() && info.GetSize() == 5);
   EXPECT_FALSE(info.Refresh(missing) || info.IsValid());
 }
 
@@ -114,14 +116,15 @@ TEST(Entry, WithoutRightsNothingIsReadOrWritten) {
   chmod((folder.path + "closed").c_str(), 0755);
 }
 
-// With links to itself, to outside and to nowhere, and names that look like something else.
+// Makes a tree with difficult names, and with symbolic links to itself, out of the tree, and to
+// nowhere.
 void makeTree(const TestFolder& folder) {
   for (const char* name :
        {"a", "A", "file:x", "b:c", "dot.", "blank ", "\xFF\xE4", "...", "*", "sub/deep/f"}) {
     folder.write(std::string("tree/") + name, name);
   }
   std::string deep = "tree/";
-  for (int i = 0; i < 80; i++) deep += "d/";  // deeper than an entry's own path may be
+  for (int i = 0; i < 80; i++) deep += "d/";  // deeper than the longest path of an entry
   folder.write(deep + "f", "f");
   folder.write("outside/kept", "kept");
   fs::create_directory_symlink(folder.path + "tree", folder.path + "tree/itself");
@@ -139,7 +142,8 @@ TEST(Trees, AreCopiedAndRemovedWithinThemselves) {
   EXPECT_TRUE(tree.CopyTo(at(folder.path + "new/copy"))) << tree.GetStatus();
   EXPECT_TRUE(areSameTrees(folder.path + "tree", folder.path + "new/copy"));
   EXPECT_EQ(fs::status(folder.path + "new/copy").permissions(), fs::perms(0710));
-  EXPECT_TRUE(tree.CopyTo(at(folder.path + "new/copy"))) << tree.GetStatus();  // over what is there
+  // Replaces the existing copy.
+  EXPECT_TRUE(tree.CopyTo(at(folder.path + "new/copy"))) << tree.GetStatus();
   EXPECT_TRUE(areSameTrees(folder.path + "tree", folder.path + "new/copy"));
 
   btkFSEntry target = at(folder.path + "other/place");
@@ -148,7 +152,7 @@ TEST(Trees, AreCopiedAndRemovedWithinThemselves) {
 
   EXPECT_TRUE(target.RemoveTree());
   EXPECT_FALSE(folder.has("other/place"));
-  EXPECT_TRUE(at(folder.path + "tree/out").RemoveTree());  // the link alone
+  EXPECT_TRUE(at(folder.path + "tree/out").RemoveTree());  // removes only the link
   EXPECT_TRUE(tree.RemoveTree());
   EXPECT_EQ(folder.read("outside/kept"), "kept");
   EXPECT_EQ(RemoveTree(tree.MB()), BTK_FS_NOT_FOUND);
@@ -168,9 +172,11 @@ TEST(Trees, DontGetIntoThemselves) {
   }
   EXPECT_EQ(std::distance(fs::directory_iterator(folder.path + "tree"), {}), 1);
   btkFSEntry inside = at(folder.path + "tree/link");
-  EXPECT_TRUE(at(folder.path + "link").Rename(inside, 0)) << inside.GetStatus();  // the link alone
+  // Renames only the link.
+  EXPECT_TRUE(at(folder.path + "link").Rename(inside, 0)) << inside.GetStatus();
   btkFSEntry upper = at(folder.path + "TREE");
-  EXPECT_TRUE(tree.Rename(upper, 0)) << upper.GetStatus();  // another case is another name
+  // Names that differ in case are different.
+  EXPECT_TRUE(tree.Rename(upper, 0)) << upper.GetStatus();
   EXPECT_TRUE(folder.has("TREE/f"));
 }
 
@@ -200,11 +206,12 @@ TEST(Trees, WhatCantBeCopiedIsReportedAndTheRestCopied) {
   EXPECT_EQ(folder.read("copy/a") + folder.read("copy/z"), "az");
   EXPECT_EQ(folder.read("copy/large"), "old");
 
-  ASSERT_EQ(mkfifo((folder.path + "tree/pipe").c_str(), 0600), 0);  // nobody writes there
+  // Reading a pipe without a writer would never end.
+  ASSERT_EQ(mkfifo((folder.path + "tree/pipe").c_str(), 0600), 0);
   EXPECT_FALSE(tree.CopyTo(at(folder.path + "second")));
   EXPECT_EQ(folder.read("second/large").size(), 5000u);
   fs::remove(folder.path + "tree/pipe");
-  folder.write("tree/back\\slash", "x");  // no caller could open it
+  folder.write("tree/back\\slash", "x");  // this name can't be opened by callers
   EXPECT_FALSE(tree.CopyTo(at(folder.path + "third")));
 }
 
@@ -271,7 +278,7 @@ TEST(Trees, AMoveToAnotherDiskIsWholeOrNone) {
   chmod((folder.path + "closed").c_str(), 0555);
   btkFSEntry tree = at(folder.path + "closed/tree");
   btkFSEntry target = at("/dev/shm/entrytest" + std::to_string(getpid()));
-  EXPECT_FALSE(tree.Rename(target, 0));  // it couldn't be taken out of its folder
+  EXPECT_FALSE(tree.Rename(target, 0));  // the source couldn't be removed from its folder
   EXPECT_FALSE(target.Exists());
   EXPECT_EQ(folder.read("closed/tree/readonly/f") + folder.read("closed/tree/g"), "fg");
   chmod((folder.path + "closed").c_str(), 0755);
@@ -366,7 +373,7 @@ TEST(EntryList, ChoosesAndSorts) {
   EXPECT_EQ(namesOf(texts), "a.txt c.txt ");
 
   list += texts;
-  list -= texts;  // one each
+  list -= texts;  // removes one of each
   EXPECT_EQ(namesOf(list), "file:a b.dat a.txt c.txt ");
   Larger larger;
   EXPECT_EQ(list.Find(larger), 0);
@@ -470,7 +477,7 @@ TEST(Primitives, GroupsAreDestroyedTogether) {
   EXPECT_EQ(head, nullptr);
 
   static int aborts;
-  aborts = 0;  // by itself none may go
+  aborts = 0;  // deleting a single member of the group aborts
   btk_set_abort_hook([](const char*, const char*, int, const char*) {
     aborts++;
     return 0;

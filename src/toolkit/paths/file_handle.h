@@ -1,10 +1,12 @@
-// Open files, locked ranges of them, and the lock files by which programs agree on who may work in a folder.
+// Open files, locks on parts of them, and lock files, by which programs agree on who may work in a
+// folder.
 //
 //   btkLockFile lock("models.lck");
-//   if (lock.Open(folder) == BTK_E_OK && lock.lock.TryLock(BTK_LOCK_ALONE) == BTK_E_OK) ...   // until it goes
+//   if (lock.Open(folder) == BTK_E_OK && lock.lock.TryLock(BTK_LOCK_ALONE) == BTK_E_OK) ...
 //
-// Results are those of core/status.h. An object belongs to one thread at a time; locks hold between processes and
-// between two handles of one. A program that ends leaves the file behind, but no lock.
+// Results are those of core/status.h. Only one thread at a time may use an object. Locks work
+// between processes, and between two handles of the same process. When a program ends, its locks
+// are released, but the lock file is not deleted.
 #pragma once
 
 #include <cstdint>
@@ -22,8 +24,8 @@ enum btkOpenFlags : int32_t {
   BTK_OPEN_CREATE = 1,
   BTK_OPEN_TRUNCATE = 2,
   BTK_OPEN_EXCLUSIVE = 8,     // with BTK_OPEN_CREATE: the file must be new
-  BTK_OPEN_INHERITABLE = 16,  // no difference here: programs that are started get no files
-  BTK_OPEN_SEQUENTIAL = 32,   // no difference here
+  BTK_OPEN_INHERITABLE = 16,  // has no effect here: child programs never inherit files
+  BTK_OPEN_SEQUENTIAL = 32,   // has no effect here
   BTK_OPEN_WRITE_THROUGH = 128,
 };
 
@@ -36,25 +38,25 @@ class btkFileHandle {
   btkFileHandle(const btkFileHandle&) = delete;
   btkFileHandle& operator=(const btkFileHandle&) = delete;
 
-  // `access` is BTK_FILE_READ, BTK_FILE_WRITE or BTK_FILE_BOTH, `flags` are btkOpenFlags.
+  // `access` is BTK_FILE_READ, BTK_FILE_WRITE or BTK_FILE_BOTH; `flags` consists of btkOpenFlags.
   btkStatus Open(const char* name, int32_t access, int32_t flags);
   btkStatus Attach(win::Handle handle, bool owned, bool duplicate);
-  void Attach(win::Handle handle, bool owned);  // nothing when the old one can't be closed
-  win::Handle Detach();                         // the caller's from now on
+  void Attach(win::Handle handle, bool owned);  // does nothing if the old file can't be closed
+  win::Handle Detach();                         // the caller has to close the handle
   btkStatus Close();
 
   win::Handle Handle() const { return handle_; }
   win::Handle Duplicate() const { return win::DuplicateHandle(handle_); }
 
-  int64_t GetSize() const;                             // these answer -1 for a failure
+  int64_t GetSize() const;                             // these functions return -1 on failure
   int64_t Seek(int64_t offset, int32_t origin) const;  // win::FileOrigin
   int64_t SeekTo(int64_t position) const { return Seek(position, win::FROM_START); }
   int64_t Tell() const { return Seek(0, win::FROM_HERE); }
-  uint32_t Read(void* buffer, uint32_t count) const;  // or kBtkIoFailed
+  uint32_t Read(void* buffer, uint32_t count) const;  // kBtkIoFailed on failure
   uint32_t Write(const void* buffer, uint32_t count) const;
   btkStatus Flush() const;
-  btkStatus SetEnd() const;                  // at the position
-  btkStatus Truncate(int64_t length) const;  // the position stays
+  btkStatus SetEnd() const;                  // cuts the file at the current position
+  btkStatus Truncate(int64_t length) const;  // keeps the current position
   static btkStatus LastError() { return btk_map_win32_error(); }
 
  private:
@@ -79,7 +81,7 @@ class btkFileHandleCloser {
   btkFileHandle* file_;
 };
 
-// Gives a block of btk_alloc back.
+// Frees a block of btk_alloc at the end of a scope.
 class btkHeapBlock {
  public:
   explicit btkHeapBlock(void* block) : block_(block) {}
@@ -97,10 +99,10 @@ enum btkLockType : int32_t { BTK_LOCK_NONE = -1, BTK_LOCK_SHARED = 0, BTK_LOCK_A
 
 struct btkFileRange {
   int64_t offset = 0;
-  int64_t length = 0;  // 0: to the end, however long the file grows
+  int64_t length = 0;  // 0: to the end of the file, even if it grows
 };
 
-// One lock at a time.
+// A lock on a part of a file. An object can hold only one lock at a time.
 class btkFileRangeLock {
  public:
   btkFileRangeLock() = default;
@@ -117,7 +119,7 @@ class btkFileRangeLock {
   win::Handle Detach();
   bool Close();
 
-  // BTK_E_LOCK_FAILED: somebody else has it, and Lock would wait.
+  // TryLock returns BTK_E_LOCK_FAILED if another program holds the lock; Lock waits.
   btkStatus Lock(int32_t type, const btkFileRange* range = nullptr) { return lock(type, range, 0); }
   btkStatus TryLock(int32_t type, const btkFileRange* range = nullptr) {
     return lock(type, range, win::LOCK_AT_ONCE);
@@ -141,10 +143,10 @@ class btkFileRangeLock {
 class btkLockFile {
  public:
   btkLockFile() = default;
-  explicit btkLockFile(const char* name);  // 16 bytes of it; ".lock" for null
+  explicit btkLockFile(const char* name);  // uses up to 16 bytes of the name; ".lock" for null
   explicit btkLockFile(const char16_t* name);
 
-  btkStatus Open(const btkAnyText& folder);  // the current one without a name
+  btkStatus Open(const btkAnyText& folder);  // an empty name means the current folder
   btkStatus Close();
 
  private:
@@ -152,5 +154,5 @@ class btkLockFile {
   btkFileHandle file_;
 
  public:
-  btkFileRangeLock lock;  // goes before its file
+  btkFileRangeLock lock;  // declared last, so that it is released before the file is closed
 };

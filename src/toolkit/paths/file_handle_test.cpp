@@ -14,7 +14,7 @@
 
 namespace {
 
-// What the system says of a file's locks: "WRITE 0 EOF" and so on, one a line.
+// The file's locks as the system lists them, one per line: "WRITE 0 EOF" and so on.
 std::string locksOf(const std::string& path) {
   struct stat info;
   if (stat(path.c_str(), &info) != 0) return "no file";
@@ -199,7 +199,7 @@ TEST(SharedMemory, IsSeenByOtherPrograms) {
   ASSERT_EQ(view.Map(mapping, 4096, 0), BTK_E_OK);
   EXPECT_EQ(runChild("SharedMemory.DISABLED_writer").output, "261 0 0 0");
   EXPECT_STREQ(static_cast<char*>(view.Address()), "from the child");
-  EXPECT_NE(view.Map(mapping, 1 << 20, 0), BTK_E_OK);  // beyond its end
+  EXPECT_NE(view.Map(mapping, 1 << 20, 0), BTK_E_OK);  // behind the end of the mapping
 }
 
 TEST(Mapping, ByPointer) {

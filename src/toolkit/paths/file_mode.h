@@ -1,8 +1,8 @@
-// What a file is opened for.
+// Modes for opening files.
 //
-// btkFileHandle takes READ, WRITE or both; the others are for file streams, which open a file with READ, WRITE (which
-// empties it), READ | WRITE, or APPEND | WRITE with or without READ. TRUNCATE goes with WRITE. Other combinations are
-// refused.
+// btkFileHandle accepts only READ, WRITE or both. File streams open a file with READ, WRITE (which
+// empties it), READ | WRITE, or APPEND | WRITE with or without READ; TRUNCATE can be added to
+// WRITE. Other combinations are refused.
 #pragma once
 
 #include <cstdint>
@@ -12,8 +12,8 @@ enum btkFileMode : int32_t {
   BTK_FILE_WRITE = 2,
   BTK_FILE_BOTH = 3,
   BTK_FILE_AT_END = 4,  // the stream begins at the end of the file
-  BTK_FILE_APPEND =
-      8,  // all that is written goes to the end, also when other processes write there
+  // Each write goes to the end of the file, even if other processes append to it, too.
+  BTK_FILE_APPEND = 8,
   BTK_FILE_TRUNCATE = 16,
-  BTK_FILE_BINARY = 32,  // lines end with a line feed alone
+  BTK_FILE_BINARY = 32,  // without this flag, lines end with CR LF in the file
 };

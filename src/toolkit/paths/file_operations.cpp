@@ -72,7 +72,8 @@ bool CreateParentTree(const btkFSEntry& entry) {
   const btkFSEntry parent = entry.GetParent();
   if (parent.IsDrive() || parent.Exists()) return true;
   if (parent == entry) return false;
-  return CreateDirectoryTree(parent.MB()) || parent.IsDirectory();  // somebody else has made it
+  // Another process may have created it.
+  return CreateDirectoryTree(parent.MB()) || parent.IsDirectory();
 }
 
 btkFSStatus RemovePath(const char* path) {
@@ -88,13 +89,14 @@ btkFSStatus RemoveTree(const char* path) {
   return btk_fs_error();
 }
 
-// ---- Copying and moving. Below the first folder names are those of Linux: two may differ in case only
+// ---- Copying and moving. These functions use Linux paths, because names in a folder may differ
+// only in case
 
 namespace {
 
-enum class Copy { All, Changes };  // changes: what the target has already stays
+enum class Copy { All, Changes };  // Changes: skips files that were copied already
 
-// Each answers 0 or an errno value.
+// Returns 0 or an errno value, like the functions below.
 int copyFolder(const std::string& from, const std::string& to, Copy what);
 
 int reasonOf(bool isDone) { return isDone ? 0 : errno; }
@@ -103,7 +105,8 @@ bool isSameTime(const timespec& a, const timespec& b) {
   return a.tv_sec == b.tv_sec && a.tv_nsec == b.tv_nsec;
 }
 
-// Copies keep the times of files. A disk that doesn't costs a second copy.
+// Whether `to` is a copy of `from`, judged by size and time, which copies keep. If a disk doesn't
+// keep the time, the file is copied once more.
 bool isCopied(const std::string& from, const std::string& to) {
   struct stat source, copy;
   if (lstat(from.c_str(), &source) != 0 || lstat(to.c_str(), &copy) != 0) return false;
@@ -121,7 +124,8 @@ int copyLink(const std::string& from, const std::string& to) {
   if (error) return error.value();
   if (symlink(target.c_str(), to.c_str()) == 0) return 0;
   if (errno != EEXIST) return errno;
-  // What is there stays until the new one can take its place.
+  // Creates the link under another name and then renames it, so that the existing file isn't lost
+  // after a failure.
   const std::string made = to.substr(0, to.rfind('/') + 1) + ".link-" + std::to_string(gettid());
   if (symlink(target.c_str(), made.c_str()) != 0) return errno;
   const int reason = reasonOf(rename(made.c_str(), to.c_str()) == 0);
@@ -129,13 +133,15 @@ int copyLink(const std::string& from, const std::string& to) {
   return reason;
 }
 
-// A folder. Nobody else looks into a new one before it is complete.
+// Copies a folder to `to`, which may exist. A new folder is closed to other users until it is
+// complete.
 int copyToNew(const std::string& from, const std::string& to, Copy what = Copy::All) {
   struct stat info, old;
   if (stat(from.c_str(), &info) != 0) return errno;
   const bool isNew = mkdir(to.c_str(), 0700) == 0;
   if (!isNew && (errno != EEXIST || lstat(to.c_str(), &old) != 0)) return errno;
-  if (!isNew && !S_ISDIR(old.st_mode)) return EEXIST;  // a link would lead out of the target
+  // A symbolic link isn't followed, because it could lead out of the target folder.
+  if (!isNew && !S_ISDIR(old.st_mode)) return EEXIST;
   const int reason = copyFolder(from, to, what);
   if (isNew && chmod(to.c_str(), info.st_mode & 0777) != 0 && reason == 0) return errno;
   return reason;
@@ -161,7 +167,7 @@ int copyFolder(const std::string& from, const std::string& to, Copy what) {
   std::vector<std::string> names;
   int first = namesIn(from, &names);
   for (const std::string& name : names) {
-    // No caller could name one with a backslash.
+    // Fails for names with a backslash, because callers couldn't open such a copy.
     const int reason =
         name.find('\\') != name.npos ? EINVAL : copyAny(from + "/" + name, to + "/" + name, what);
     if (first == 0) first = reason;
@@ -175,12 +181,12 @@ btkFSStatus copyFile(const btkFSEntry& source, const btkFSEntry& target) {
   return btk_CopyFileA(source.MB(), place.MB(), false) ? BTK_FS_OK : btk_fs_error();
 }
 
-// ---- To another disk
+// ---- Moving to another disk
 
-// Folders that were read-only, the outer ones first.
+// Folders that were read-only, with their old permissions; outer folders come first.
 using Locked = std::vector<std::pair<std::string, mode_t>>;
 
-// So that all in the tree can be removed.
+// Makes all folders of a tree writable, so that their contents can be removed.
 int unlock(const std::string& folder, Locked* locked) {
   const auto isOpen = [&] {
     return faccessat(AT_FDCWD, folder.c_str(), R_OK | W_OK | X_OK, AT_EACCESS) == 0;
@@ -206,7 +212,7 @@ void lockAgain(const Locked& locked) {
   for (size_t i = locked.size(); i-- > 0;) chmod(locked[i].first.c_str(), locked[i].second);
 }
 
-// Gives it a name that nobody knows.
+// Moves a folder to an unused name that other programs don't know.
 int setAside(const std::string& folder, std::string* aside) {
   *aside = plat::NameBeside(folder, "moved");
   return reasonOf(!aside->empty() && rename(folder.c_str(), aside->c_str()) == 0);
@@ -223,8 +229,9 @@ void removeCopy(const std::string& folder) {
   plat::RemoveTree(folder.c_str());
 }
 
-// What can't be copied whole, or can't be removed then, isn't moved at all. Before it goes the tree is set aside: who
-// still works in it fails instead of losing files.
+// Moves a tree by copying it and removing the original. If the copy is incomplete, nothing is
+// removed. Before removal the tree is renamed, so programs that still write into it get an error
+// instead of losing files.
 int moveToOtherDisk(const std::string& from, const std::string& to) {
   if (mkdir(to.c_str(), 0700) != 0) return errno;
   std::string aside;
@@ -245,7 +252,7 @@ int moveToOtherDisk(const std::string& from, const std::string& to) {
   return reason;
 }
 
-// The name for the system of what is moved.
+// The path for system calls, without a '/' at the end.
 std::string pathOf(const char* name) {
   std::string path = plat::NewPath(name);
   while (path.size() > 1 && path.ends_with('/')) path.pop_back();
@@ -254,7 +261,8 @@ std::string pathOf(const char* name) {
 
 }  // namespace
 
-// The system moves files alone to another disk, and a drive has several.
+// The system moves only files to another disk. Folders have to be copied, even if both places
+// belong to the same drive, since that can have several disks.
 bool MovePath(const char* from, const char* to, uint32_t flags) {
   if (btk_MoveFileExA(from, to, flags)) return true;
   const std::string source = pathOf(from);

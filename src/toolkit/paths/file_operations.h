@@ -1,48 +1,55 @@
-// What is done with files and folders by name, and how it ends.
+// Operations on files and folders by name, and their status numbers.
 //
-// A link inside a tree stays a link: nothing beyond it is copied or removed. A failure leaves what is done by then.
+// Symbolic links in a tree are copied and removed as links; files behind them are never touched. If
+// an operation fails, the part that was done isn't undone.
 #pragma once
 
 #include <cstdint>
 
 class btkFSEntry;
 
-// The numbers mean other things than those of core/status.h.
+// These numbers differ from those of core/status.h.
 enum btkFSStatus : int32_t {
   BTK_FS_OK = 0,
   BTK_FS_BROKEN = 256,
   BTK_FS_QUOTA = 257,
   BTK_FS_DISK_FULL = 258,
-  BTK_FS_IN_USE = 260,  // also a folder that would get into itself, and a name that is too long
+  BTK_FS_IN_USE = 260,  // also: a folder would be copied into itself, or a name is too long
   BTK_FS_NOT_FOUND = 261,
-  BTK_FS_EXISTS = 262,  // also a folder that isn't empty
+  BTK_FS_EXISTS = 262,  // also: the folder isn't empty
   BTK_FS_DENIED = 264,
   BTK_FS_PENDING = 265,
   BTK_FS_FAILED = 266,
 };
 
-btkFSStatus btk_fs_error();  // of the system's call that has just failed
+btkFSStatus btk_fs_error();  // status for the system call that has just failed
 
 bool btk_create_directory(const char* path);
-bool CreateDirectoryTree(const char* path);      // with its parents. False when it was there
-bool CreateParentTree(const btkFSEntry& entry);  // true when it was there
+// Creates missing parents, too; false if the folder existed.
+bool CreateDirectoryTree(const char* path);
+bool CreateParentTree(const btkFSEntry& entry);  // true if the folder existed
 
-// What is spelt like this alone. The first reason, while the rest goes on.
+// Removes the file or folder with exactly this name. After a failure it goes on with the other
+// entries and returns the first failure.
 btkFSStatus RemoveTree(const char* path);
-btkFSStatus RemovePath(const char* path);  // a file, a link or an empty folder
+btkFSStatus RemovePath(const char* path);  // for a file, a link or an empty folder
 
-// A file goes into a folder that is there under its own name, and over a file. What is in a folder goes into the
-// target, which is made when it is missing; no folder can go into itself. A source that is a link is followed.
+// Copies a file or the contents of a folder. If `target` is an existing folder, a file is copied
+// into it under its own name; an existing file is replaced. A missing target folder is created. A
+// folder can't be copied into itself. If `source` is a symbolic link, the file or folder behind it
+// is copied.
 btkFSStatus CopyEntry(const btkFSEntry& source, const btkFSEntry& target);
 
-// `flags`: win::MOVE_OVER. A failure leaves `from` whole; only when a moved tree can't be removed from its old disk,
-// some of it may be in `to` alone.
+// Moves a file or folder. `flags` may be win::MOVE_OVER, which replaces an existing file. A failure
+// leaves `from` complete, with one exception: when a tree was copied to another disk and can't be
+// removed from the old one, some files may exist only in `to`.
 bool MovePath(const char* from, const char* to, uint32_t flags);
 
-// Whether `path`, which may be missing, is the folder or lies in it, whatever links lead there.
+// Whether `path` is the folder or lies in it, even if symbolic links lead there. `path` needn't
+// exist.
 bool btk_path_lies_in(const char* path, const char* folder);
 
-bool btk_path_is_absolute(const char* path);  // "\x" or "C:\x"
+bool btk_path_is_absolute(const char* path);  // true for "\x" and "C:\x"
 enum btkPathKind : int32_t {
   BTK_PATH_RELATIVE = 0,
   BTK_PATH_ROOTED = 1,

@@ -15,7 +15,7 @@ namespace {
 
 btkStatus mappingStatus(bool done) { return done ? BTK_E_OK : btk_mapping_status(); }
 
-// 0 for an unknown mode.
+// Returns 0 for an unknown mode.
 uint32_t viewAccess(int32_t mode) {
   switch (mode) {
     case BTK_MAP_READ:
@@ -49,7 +49,8 @@ btkStatus btkSharedMemory::Open(const char* name, int32_t mode, int32_t flags, u
   if (const btkStatus status = Close()) return status;
   if (!viewAccess(mode)) return BTK_E_INVALID_ARG;
   const bool creates = flags & BTK_OPEN_CREATE;
-  win::SetLastError(win::ERROR_NONE);  // it tells of a success, too
+  // Cleared first, since creating shared memory that already exists succeeds, but sets an error.
+  win::SetLastError(win::ERROR_NONE);
   handle_ = creates ? win::CreateSharedMemory(name, size) : win::OpenSharedMemory(name);
   if (handle_ == win::NO_HANDLE) return btk_map_win32_error();
   if (creates && flags & BTK_OPEN_EXCLUSIVE && win::GetLastError() == win::ERROR_ALREADY_EXISTS) {
@@ -81,7 +82,8 @@ btkStatus btkFileMapping::Create(win::Handle file, int32_t mode) {
 
 btkStatus btkFileMapping::Attach(win::Handle mapping, int32_t mode, bool duplicate) {
   if (mapping == win::NO_HANDLE) return BTK_E_NOT_INITIALIZED;
-  if (mapping == handle_ && !duplicate) return BTK_E_INVALID_ARG;  // it would be closed first
+  // Closing the old handle would close `mapping`.
+  if (mapping == handle_ && !duplicate) return BTK_E_INVALID_ARG;
   const win::Handle taken = duplicate ? win::DuplicateHandle(mapping) : mapping;
   if (taken == win::NO_HANDLE) return btk_mapping_status();
   btkStatus status = Close();
@@ -134,7 +136,7 @@ btkStatus btk_flush_view(void* address, uint64_t size) {
                                : mappingStatus(win::FlushViewOfFile(address, size));
 }
 
-// ---- By pointer
+// ---- Functions that take pointers to objects
 
 namespace {
 

@@ -1,11 +1,13 @@
-// Files as memory, and memory that programs share by a name.
+// Files mapped into memory, and memory that programs share by name.
 //
 //   btkFileMapping mapping;
 //   btkMappedView view;
-//   if (mapping.Create(file, BTK_MAP_READ) == BTK_E_OK && view.Map(mapping, size, 0) == BTK_E_OK) use(view.Address());
+//   if (mapping.Create(file, BTK_MAP_READ) == BTK_E_OK && view.Map(mapping, size, 0) == BTK_E_OK)
+//     use(view.Address());
 //
-// Results are those of core/status.h; BTK_E_FILE_IS_EMPTY is a file that can't be mapped. A view outlives its mapping,
-// and shared memory goes with the last program that has it open.
+// Results are those of core/status.h; BTK_E_FILE_IS_EMPTY means that the file can't be mapped. A
+// view remains valid after its mapping is closed. Shared memory exists until the last program has
+// closed it.
 #pragma once
 
 #include <cstdint>
@@ -18,10 +20,10 @@ enum btkMapMode : int32_t {
   BTK_MAP_READ = 1,
   BTK_MAP_WRITE = 2,
   BTK_MAP_BOTH = 3,
-  BTK_MAP_COPY = 4,  // changes stay here
+  BTK_MAP_COPY = 4,  // changes aren't written to the file
 };
 
-// Of the system's last call, where a mapping failed.
+// Status for the last system call, when a mapping has failed.
 btkStatus btk_mapping_status();
 
 class btkSharedMemory {
@@ -31,11 +33,11 @@ class btkSharedMemory {
   btkSharedMemory(const btkSharedMemory&) = delete;
   btkSharedMemory& operator=(const btkSharedMemory&) = delete;
 
-  // BTK_OPEN_CREATE makes it or takes what is there, in whatever size; with BTK_OPEN_EXCLUSIVE it must be new, else
-  // BTK_E_ALREADY_EXISTS.
+  // BTK_OPEN_CREATE creates the memory, or opens existing memory whatever its size. Together with
+  // BTK_OPEN_EXCLUSIVE, existing memory is an error: BTK_E_ALREADY_EXISTS.
   btkStatus Open(const char* name, int32_t mode, int32_t flags, uint64_t size);
   btkStatus Close();
-  static btkStatus CheckName(const char* name);  // no backslash
+  static btkStatus CheckName(const char* name);  // fails for a name with a backslash
   win::Handle Handle() const { return handle_; }
 
  private:
@@ -51,7 +53,8 @@ class btkFileMapping {
 
   btkStatus Create(const btkFileHandle& file, int32_t mode) { return Create(file.Handle(), mode); }
   btkStatus Create(win::Handle file, int32_t mode);
-  // The mapping itself, which stays the other's, or a duplicate.
+  // Uses the mapping of another object, which keeps ownership. With `duplicate`, uses a duplicate
+  // of it.
   btkStatus Attach(const btkSharedMemory& source, int32_t mode, bool duplicate) {
     return Attach(source.Handle(), mode, duplicate);
   }
@@ -70,7 +73,8 @@ class btkFileMapping {
   bool owned_ = true;
 };
 
-// `offset` is a multiple of 4,096, and no view passes the end.
+// A part of a mapping in memory. `offset` has to be a multiple of 4,096, and the part has to lie
+// within the mapping.
 class btkMappedView {
  public:
   btkMappedView() = default;
@@ -98,7 +102,7 @@ btkStatus btk_map_view_split(const btkFileMapping& mapping, void** address, uint
 btkStatus btk_unmap_view(void* address, uint64_t size);
 btkStatus btk_flush_view(void* address, uint64_t size);
 
-// ---- By pointer. BTK_E_INVALID_ARG for a null one
+// ---- Functions that take pointers to objects. They return BTK_E_INVALID_ARG for a null pointer
 
 btkStatus btk_shm_alloc(btkSharedMemory** memory);
 void btk_shm_free(btkSharedMemory** memory);
@@ -110,7 +114,7 @@ void btk_fmap_free(btkFileMapping** mapping);
 btkStatus btk_fmap_close(btkFileMapping* mapping);
 btkStatus btk_fmap_create(btkFileMapping* mapping, const win::Handle* file, int32_t mode);
 btkStatus btk_fmap_attach(btkFileMapping* mapping, const win::Handle* source, int32_t mode,
-                          int32_t duplicate);  // 1: a duplicate
+                          int32_t duplicate);  // `duplicate` 1: uses a duplicate of the handle
 btkStatus btk_fmap_map_view(void** address, btkFileMapping* mapping, uint64_t size,
                             uint64_t offset);
 btkStatus btk_fmap_map_view_split(void** address, btkFileMapping* mapping, uint64_t size,

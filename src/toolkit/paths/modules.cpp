@@ -43,7 +43,7 @@ btkStatus btk_module_free(win::Module module) {
 
 namespace {
 
-// NO_MODULE stands for the program.
+// Gets the file of a module; NO_MODULE means the program itself.
 btkStatus findFile(win::Module module, std::u16string* path) {
   path->resize(win::GetModuleFileNameW(module, nullptr, 0));
   if (path->empty()) return btk_map_win32_error();
@@ -80,7 +80,7 @@ btkStatus answer(const std::u16string& found, char16_t* path, size_t room) {
   return length == found.size() ? BTK_E_OK : BTK_E_BUFFER_OVERFLOW;
 }
 
-// find(where, &path), for a caller's buffer or string.
+// Calls find(where, &path) and copies the path to the caller's buffer or string.
 template <class Where, class Unit>
 btkStatus tell(btkStatus (*find)(Where, std::u16string*), Where where, Unit* path, size_t room) {
   if (!path || room == 0) return BTK_E_INVALID_ARG;
@@ -150,7 +150,8 @@ btkString registeredName() {
   return name.c_str();
 }
 
-// "" when the toolkit is a library of its own, whose name tells nothing of the program.
+// The file name without folder and extension. Returns "" if the toolkit is in a library of its own,
+// since that name says nothing about the program.
 btkString lastNameOf(const btkString& path) {
   const btkString name = btkFSEntry(path).GetName();
   return name.MatchPattern("baselib*.dll") ? btkString("") : btkFSEntry(name).StripExtension();

@@ -10,9 +10,9 @@ using View = std::u16string_view;
 
 namespace {
 
-constexpr size_t kLongest = 32767;     // units, as positions have 16 bits
-constexpr size_t kDeepest = 63;        // components
-constexpr size_t kLongFormFrom = 247;  // units
+constexpr size_t kLongest = 32767;     // in UTF-16 units, since positions have 16 bits
+constexpr size_t kDeepest = 63;        // number of names in a path
+constexpr size_t kLongFormFrom = 247;  // length of the text
 
 constexpr View kLong = u"\\\\?\\";
 constexpr View kLongServer = u"\\\\?\\UNC";
@@ -29,7 +29,7 @@ size_t countSeparators(View text) {
 
 bool beginsWithDrive(View text) { return text.size() > 1 && isLetter(text[0]) && text[1] == ':'; }
 
-// Takes the next component from the text, with the separators in front of it. "" at the end.
+// Returns the next name and removes it from the text, with the separators before it. "" at the end.
 View takeName(View* text) {
   text->remove_prefix(countSeparators(*text));
   const size_t length = std::find_if(text->begin(), text->end(), isSeparator) - text->begin();
@@ -42,7 +42,7 @@ View takeName(View* text) {
 
 class btkFSParser {
  public:
-  // False when it isn't a path; `result` is then as it was.
+  // Returns false if the text isn't a valid path; `result` is then unchanged.
   static bool parse(View text, btkFSString* result) {
     btkFSParser parser;
     if (!parser.classify(text) || parser.out_.size() > kLongest) return false;
@@ -59,7 +59,7 @@ class btkFSParser {
 
  private:
   struct Component {
-    size_t begin;  // with its separator
+    size_t begin;  // position of the separator before the name
     bool needsLongForm;
     bool isAboveRoot;
   };
@@ -78,7 +78,7 @@ class btkFSParser {
     return addComponents(text);
   }
 
-  // "\\?\C:\x" or "\\?\UNC\server\share\x".
+  // Parses "\\?\C:\x" or "\\?\UNC\server\share\x".
   bool addLong(View text) {
     if (text[2] == '.' || text.size() < 4 || !isSeparator(text[3])) return false;
     isLiteral_ = true;
@@ -146,7 +146,7 @@ class btkFSParser {
       out_ += name;
       if (out_.size() > kLongest) return false;
     }
-    if (out_.empty() && isGiven) {  // "sub/.." is the current folder
+    if (out_.empty() && isGiven) {  // "sub/.." means the current folder
       out_ = u".";
       parts_.name = 0;
       return true;
@@ -171,7 +171,7 @@ class btkFSParser {
     return true;
   }
 
-  // What ordinary calls couldn't open gets the long form.
+  // Adds the prefix "\\?\" if the path couldn't be opened without it.
   bool addPrefix() {
     if (out_.size() >= kLongFormFrom) flags_ |= FSF_LONG_BY_LENGTH;
     if (!(flags_ & (FSF_LONG_BY_LENGTH | FSF_TRAILING_DOT))) return true;
@@ -191,7 +191,7 @@ class btkFSParser {
   std::u16string out_;
   btkFSParts parts_;
   uint32_t flags_ = 0;
-  bool isLiteral_ = false;  // "." and ".." are names like others
+  bool isLiteral_ = false;  // "." and ".." are treated like ordinary names
 };
 
 bool btkFSString::assign(const btkAnyText& text) {
@@ -216,7 +216,7 @@ bool btkFSString::join(View other, bool separate) {
   if (other.empty()) return true;
   if (IsEmpty()) return btkFSParser::parse(other, this);
   std::u16string text = wide_;
-  if (flags_ & FSF_TRAILING_DOT) {  // may be resolved now
+  if (flags_ & FSF_TRAILING_DOT) {  // the last name may be "." or "..", which can be resolved now
     if (text.starts_with(kLongServer)) {
       text.replace(0, kLongServer.size(), u"\\");
     } else if (text.starts_with(kLong)) {

@@ -1,9 +1,10 @@
-// A path as entries, lists and lock files hold it: with backslashes, without "." and "..", and with "\\?\" in front
-// where a long path or a name that ends in a dot needs it. The current folder is ".", and it stays in front of a name
-// like "C:" that was found there.
+// A path in the form that entries, lists and lock files use: with backslashes, and without "." and
+// "..". Long paths, and names that end with a dot, begin with "\\?\". The current folder is ".", which
+// stays in front of a name like "C:" that was found there.
 //
-// A name that was found in a folder goes through AppendName: AppendPath would take "file:x" for the address of "x".
-// A byte that isn't UTF-8 stays the same byte, so a path stays the name of its file.
+// Names that were read from a folder have to be added with AppendName: AppendPath would read
+// "file:x" as a web address for "x". Bytes that aren't UTF-8 are kept, so the path still names the
+// same file.
 #pragma once
 
 #include <cstdint>
@@ -14,18 +15,18 @@
 
 enum btkFSFlags : uint32_t {
   FSF_WILDCARD = 2,
-  FSF_ABOVE_ROOT = 4,  // it begins with a ".." that nothing could be taken away for
+  FSF_ABOVE_ROOT = 4,  // begins with ".." that couldn't be resolved
   FSF_LONG_BY_LENGTH = 8,
-  FSF_TRAILING_DOT = 16,  // or a blank, at the end of one of its names
+  FSF_TRAILING_DOT = 16,  // one of its names ends with a dot or a blank
 };
 
-// Where the parts of a path begin, in units of its wide text; -1 for what it doesn't have.
+// Positions of the parts of a path in its wide text; -1 if the path doesn't have the part.
 struct btkFSParts {
   int16_t server = -1;
-  int16_t drive = -1;  // or the share of a server
-  int16_t root = -1;   // the separator behind it
-  int16_t first = -1;  // the first component
-  int16_t name = -1;   // the last one
+  int16_t drive = -1;  // drive letter, or share of a server
+  int16_t root = -1;   // separator after the drive
+  int16_t first = -1;  // first name after the root
+  int16_t name = -1;   // last name
   int16_t length = -1;
   bool operator==(const btkFSParts&) const = default;
 };
@@ -33,12 +34,14 @@ struct btkFSParts {
 class btkFSString {
  public:
   btkFSString() = default;
+  // Empty if the text isn't a valid path.
   template <btkTextLike T>
-  btkFSString(const T& text) {  // empty when it is no path
+  btkFSString(const T& text) {
     assign(text);
   }
 
-  // Both answer false for what is no path: the assignment then leaves an empty one, Set the old one.
+  // Return false if the text isn't a valid path. The assignment then leaves an empty path, Set
+  // keeps the old one.
   template <btkTextLike T>
   bool operator=(const T& text) {
     return assign(text);
@@ -47,7 +50,7 @@ class btkFSString {
   void Clear() { *this = btkFSString(); }
 
   const char16_t* WC() const { return wide_.c_str(); }
-  const char* MB() const;  // until the path changes
+  const char* MB() const;  // valid until the path changes
   operator btkAnyText() const { return {WC(), wide_.size()}; }
   btkString GetMB() const { return MB(); }
   btkWString GetWC() const { return WC(); }
@@ -57,9 +60,10 @@ class btkFSString {
   const btkFSParts& Parts() const { return parts_; }
   uint32_t Flags() const { return flags_; }
 
-  // False, with the path as it was, when the result is none.
+  // Return false, with the path unchanged, if the result isn't a valid path.
   bool Append(const btkFSString& other) { return join(other.wide_, false); }
-  bool AppendPath(const btkFSString& other) { return join(other.wide_, true); }  // with a separator
+  // Joins with a separator.
+  bool AppendPath(const btkFSString& other) { return join(other.wide_, true); }
   bool AppendName(const char* name);
   btkFSString& operator+=(const btkFSString& other) {
     Append(other);
@@ -70,7 +74,7 @@ class btkFSString {
     return *this;
   }
 
-  int32_t Compare(const btkFSString& other) const;  // by units: -1, 0 or 1
+  int32_t Compare(const btkFSString& other) const;  // compares UTF-16 units; returns -1, 0 or 1
   bool operator==(const btkFSString& other) const { return wide_ == other.wide_; }
 
  private:
@@ -79,7 +83,7 @@ class btkFSString {
   bool join(std::u16string_view other, bool separate);
 
   std::u16string wide_;
-  mutable std::string narrow_;  // made when somebody asks
+  mutable std::string narrow_;  // made when it is first needed
   btkFSParts parts_;
   uint32_t flags_ = 0;
 };

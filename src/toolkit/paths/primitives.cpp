@@ -39,7 +39,7 @@ void Dir_Close(btkDirSearch* search) {
 
 uint32_t File_Delete(const char* path) { return btk_DeleteFileA(path) ? 1 : win::GetLastError(); }
 
-// Every disk here keeps UTC.
+// File times are always in UTC here.
 bool File_ModTime(const char* path, int64_t* seconds) {
   win::FileFacts facts;
   return win::GetFileAttributesExW(btkWideText(path).text(), &facts) &&

@@ -1,4 +1,4 @@
-// Small calls that lists of files, streams and the network library make of the system.
+// Small system functions that file lists, streams and the network library use.
 #pragma once
 
 #include <cstdint>
@@ -10,7 +10,9 @@
 // ---- Folders
 //
 //   btkDirSearch search;
-//   if (Dir_First(&search, folder)) while (Dir_Next(&search) == BTK_DIR_FOUND) use(Dir_EntryName(&search));
+//   if (Dir_First(&search, folder)) {
+//     while (Dir_Next(&search) == BTK_DIR_FOUND) use(Dir_EntryName(&search));
+//   }
 //   Dir_Close(&search);
 
 enum btkDirResult : int32_t { BTK_DIR_FOUND = 0, BTK_DIR_FAILED = 1, BTK_DIR_END = 2 };
@@ -18,18 +20,19 @@ enum btkDirResult : int32_t { BTK_DIR_FOUND = 0, BTK_DIR_FAILED = 1, BTK_DIR_END
 struct btkDirSearch {
   win::FindData<char> found;
   win::Handle handle = win::INVALID_HANDLE;
-  bool isFirst = false;  // what the first call found wasn't handed out yet
+  bool isFirst = false;  // the first entry was found, but Dir_Next hasn't returned it yet
 };
 
-bool Dir_First(btkDirSearch* search, const char* folder);  // also true for an empty one
-btkDirResult Dir_Next(btkDirSearch* search);               // "." and ".." are among them
+bool Dir_First(btkDirSearch* search, const char* folder);  // also true for an empty folder
+btkDirResult Dir_Next(btkDirSearch* search);               // also returns "." and ".."
 inline const char* Dir_EntryName(const btkDirSearch* search) { return search->found.name; }
 void Dir_Close(btkDirSearch* search);
 
 // ---- Files
 
-uint32_t File_Delete(const char* path);                 // 1, else the system's error
-bool File_ModTime(const char* path, int64_t* seconds);  // since 1970; -1 when there is none
+uint32_t File_Delete(const char* path);  // returns 1 on success, else the system's error number
+// Gets seconds since 1970; -1 if there is no time.
+bool File_ModTime(const char* path, int64_t* seconds);
 bool File_Stat(const char* path, win::Status<int64_t>* status);
 bool FileTime_ToSeconds(const win::FileTime& time, int64_t* seconds, bool local);
 bool File_SetSize(int descriptor, int64_t size);
@@ -37,12 +40,12 @@ bool File_SetSize(int descriptor, int64_t size);
 // ---- The system
 
 bool Env_Get(const char* name, btkString* value);
-btkString Sys_ErrorText(uint32_t error);  // without text when there is none
-// Has the user's desktop open a file or an address such as "https://…" in the program that he uses for it. 0, or 1 when
-// there is no such file or nothing that opens it.
+btkString Sys_ErrorText(uint32_t error);  // null if the error has no text
+// Opens a file, or an address such as "https://…", with the program that the user's desktop has
+// chosen for it. Returns 0, or 1 when the file doesn't exist or no program opens it.
 int32_t Shell_Open(const char* document);
 
-// ---- Sockets: whether a call would wait
+// ---- Sockets. Readable and writable mean that the next call won't wait
 
 bool Socket_Readable(win::Socket socket);
 bool Socket_Writable(win::Socket socket);
@@ -53,7 +56,7 @@ bool Socket_Send(win::Socket socket, const void* buffer, int32_t length, int32_t
 
 // ---- Objects that are destroyed together
 //
-// They are made with new, and deleting one of them by itself stops the program.
+// Create them with new. Deleting a single one of them aborts the program.
 
 class btkDestroyList {
  public:
@@ -65,5 +68,5 @@ class btkDestroyList {
   static void DestroyAll(btkDestroyList** head);
 
  private:
-  btkDestroyList* next_;  // itself: in no group
+  btkDestroyList* next_;  // points to itself if the object belongs to no group
 };

@@ -1,4 +1,4 @@
-// A library that tells its version.
+// A test library that reports a version.
 #include <cstdint>
 
 extern "C" __attribute__((visibility("default"))) int32_t DllGetVersion(uint32_t* request) {

@@ -1,15 +1,18 @@
-// Command lines as text. Programs are started with their arguments themselves (spawn.h): a line that was joined here
-// doesn't tell an argument's own quotes from those around it.
+// Joining and cleaning up command lines. Don't use them to start programs, but pass separate
+// arguments (spawn.h): in a joined line, quotes that belong to an argument can't be told from those
+// around it.
 #pragma once
 
 #include <cstddef>
 
-// Without blanks at both ends, and with one for each run of them. What stands between two quotes of a kind stays as
-// it is, also behind a quote that nothing closes.
-char16_t* btk_cmdline_normalize(char16_t* line);            // answers the line
-char16_t* btk_cmdline_normalize_dup(const char16_t* line);  // for btk_dealloc; null for null
+// Remove blanks at both ends and reduce other runs of blanks to a single one. Text between two
+// quotes of the same kind is unchanged, and so is text after a quote that is never closed.
+char16_t* btk_cmdline_normalize(char16_t* line);  // changes `line` and returns it
+// The caller frees the result with btk_dealloc; null for null.
+char16_t* btk_cmdline_normalize_dup(const char16_t* line);
 
-// A blank between the words. The quoted forms put words with white space in double quotes. For btk_dealloc.
+// Join program and arguments with blanks. The quoted forms put words that contain white space in
+// double quotes. The caller frees the result with btk_dealloc.
 char16_t* btk_cmdline_join(const char* program, const char* const* arguments);
 char16_t* btk_cmdline_join_w(const char16_t* program, const char16_t* const* arguments);
 char16_t* btk_cmdline_join_quoted(const char* program, const char* const* arguments);

@@ -33,7 +33,7 @@ btkCommandHook startHook = nullptr;
 btkCommandHook endHook = nullptr;
 btkEventHook eventHook = nullptr;
 
-// Calls the hooks around a launch, also around one that fails.
+// Calls the hooks before and after a program is started, even if that fails.
 class Hooks {
  public:
   Hooks() { call(startHook); }
@@ -46,7 +46,8 @@ class Hooks {
   }
 };
 
-// The exit code when waited for, and whether it was started.
+// Stores the exit code if `wait` is true, otherwise whether the program was started. Returns 1 if
+// it was started.
 int32_t finish(bool started, win::Handle process, bool wait, int32_t* status) {
   if (status) *status = started;
   if (!started) return 0;
@@ -58,7 +59,8 @@ int32_t finish(bool started, win::Handle process, bool wait, int32_t* status) {
   return 1;
 }
 
-// How much of a command is the path of a program, which may hold blanks. 0 when it begins with none.
+// Returns the length of the program's path at the start of a command. The path may contain blanks.
+// Returns 0 if there is no such program.
 size_t pathLength(const std::string& command) {
   for (size_t end = 0; end < command.size();) {
     end = std::min(command.find(' ', end + 1), command.size());
@@ -73,8 +75,8 @@ std::string quotedPath(const std::string& command) {
   return length ? '"' + command.substr(0, length) + '"' + command.substr(length) : command;
 }
 
-// A program's path in quotes in which the shell expands nothing: a folder may be called "$(anything)". The rest of
-// the command is the shell's to read.
+// Puts the path of a program into single quotes, where the shell expands nothing: a folder can be
+// named "$(anything)". The rest of the command is left for the shell to interpret.
 std::string forShell(const std::string& command) {
   std::string path = command.substr(0, pathLength(command));
   size_t rest = path.size();
@@ -108,8 +110,8 @@ char* copyOf(const std::string& text) {
   return copy ? strcpy(copy, text.c_str()) : nullptr;
 }
 
-// Null, with a report, for a command that didn't format or is too long. A wrong format ends the text where it is
-// wrong, and half a command does something else.
+// Returns the formatted command. Reports an error and returns null if the format is invalid or the
+// command is too long: running only a part of a command could do harm.
 const char* commandOf(const char* routine, const char* format,
                       const std::optional<std::string>& text) {
   if (!text || !btk_is_format(format)) {
@@ -151,7 +153,8 @@ int32_t btk_run_command_shell(const char* command, bool wait, bool byShell) {
   return run(command, wait, byShell, false, nullptr);
 }
 
-// No file is needed: the shell takes a command of any length, and has this environment.
+// Needs no batch file: the shell accepts a command of any length and inherits this process's
+// environment.
 int32_t btk_run_via_temp_batch(const char* command, int32_t* code) {
   return run(command, true, true, false, code);
 }

@@ -50,7 +50,7 @@ TEST(Commands, RunAndTellTheirCode) {
   EXPECT_EQ(code, 8u);
 }
 
-// Half a command isn't run, and the name of a folder is none.
+// A command that is cut must not be run, and a folder isn't a program.
 TEST(Commands, AreRunAsTheyAreMeant) {
   const TestFolder folder;
   const std::string program =
@@ -104,7 +104,7 @@ TEST(Commands, EventsGoToTheirHook) {
   EXPECT_EQ(got, letters);
 }
 
-// A name that was bound stays so for the life of the process.
+// A function that was bound under a name remains bound until the process ends.
 TEST(Commands, DISABLED_application) {
   static std::string given;
   using SystemCall = int32_t(const char*);
@@ -205,7 +205,7 @@ TEST(SystemNames, HostsAreKept) {
   const win::AddressRecord* first = zem_gethostbyname("LOCALHOST");
   ASSERT_NE(first, nullptr);
   EXPECT_EQ(zem_gethostbyname("localhost"), first);
-  for (int i = 1; i <= 30; i++) {  // numeric ones need no server
+  for (int i = 1; i <= 30; i++) {  // numeric addresses need no name server
     ASSERT_NE(zem_gethostbyname(("127.0.0." + std::to_string(i)).c_str()), nullptr);
   }
   btkAddressBytes address = {};

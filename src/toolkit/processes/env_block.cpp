@@ -21,10 +21,10 @@ using Text = std::basic_string<Unit>;
 template <class Unit>
 using Block = const Unit* const*;
 
-// In front of the array, in the same allocation; the texts follow the array.
+// Stored in front of the array, in the same memory block. The texts follow after the array.
 template <class Unit>
 struct Head {
-  uint64_t count;  // units of the texts, with the end behind the last
+  uint64_t count;  // length of all texts, with the final zero
   const Unit* text;
 };
 
@@ -47,7 +47,7 @@ View<Unit> nameOf(View<Unit> entry) {
   return entry.substr(0, entry.find('='));
 }
 
-// Names are compared with the '=' behind them.
+// Compares names including the '=' that follows them.
 template <class Unit>
 int compare(const Unit* a, const Unit* b) {
   const View<Unit> nameA = nameOf<Unit>(a);
@@ -55,7 +55,7 @@ int compare(const Unit* a, const Unit* b) {
   return compareUnits(a, b, std::min(nameA.size(), nameB.size()) + 1);
 }
 
-// ---- Blocks from their texts
+// ---- Creating blocks from texts
 
 template <class Unit>
 Block<Unit> build(const std::vector<View<Unit>>& entries) {
@@ -84,12 +84,12 @@ template <class Unit>
 Block<Unit> buildFrom(const std::vector<Text<Unit>>& texts) {
   std::vector<View<Unit>> entries;
   for (const Text<Unit>& text : texts) {
-    if (!text.empty()) entries.push_back(text);  // an empty one would end the block
+    if (!text.empty()) entries.push_back(text);  // an empty text would end the block
   }
   return build(entries);
 }
 
-// In the order in which they were made.
+// Returns the texts in the order in which they are stored.
 template <class Unit>
 std::vector<View<Unit>> entriesOf(Block<Unit> block) {
   std::vector<View<Unit>> entries;
@@ -116,8 +116,9 @@ Block<To> convert(Block<From> source) {
   return buildFrom(texts);
 }
 
-// A copy in which `entry`, unless it is empty, takes the place of `cut` units of text from `at` on, which are the entry
-// of the index or none. All others keep their order, so nothing is compared.
+// Returns a copy of the block with one change: `cut` characters at `at`, which are either the entry
+// at `index` or nothing, are replaced by `entry`, which may be empty. The order of the other
+// entries doesn't change, so no names have to be compared.
 template <class Unit>
 Block<Unit> splice(Block<Unit> block, size_t index, const Unit* at, size_t cut, View<Unit> entry) {
   const Head<Unit>& old = *headOf(block);
@@ -272,7 +273,7 @@ btkStatus contains(const Unit* name, const Unit* path, Block<Unit> block) {
   return found ? BTK_E_OK : BTK_E_NOT_FOUND;
 }
 
-// An element goes with the separator behind it: of a;b without b, "a;" is left.
+// Removes a path together with the separator after it: removing b from "a;b" leaves "a;".
 template <class Unit>
 btkStatus removePath(const Unit* name, const Unit* path, Block<Unit>* block) {
   const btkStatus status = contains(name, path, block ? *block : nullptr);
@@ -287,7 +288,7 @@ btkStatus removePath(const Unit* name, const Unit* path, Block<Unit>* block) {
   return set(name, left.c_str(), block) ? BTK_E_OK : BTK_E_NO_MEMORY;
 }
 
-// ---- Changes as data
+// ---- Stored changes
 
 template <class Unit>
 btkStatus apply(const btkEnvEdit& edit, const Unit* name, const Unit* value, Block<Unit>* block) {
@@ -414,7 +415,7 @@ btkStatus btk_envblk_list_remove_w(const char16_t* name, const char16_t* path,
   return removePath(name, path, block);
 }
 
-// ---- A change as data
+// ---- Stored changes
 
 void btk_envblk_edit_init(btkEnvEdit* edit, uint32_t operation) { *edit = {operation, 0, {}, {}}; }
 void btk_envblk_edit_init_default(btkEnvEdit* edit) { btk_envblk_edit_init(edit, BTK_ENV_UNSET); }

@@ -1,10 +1,12 @@
-// Environment blocks: a copy of an environment that is changed and handed to a child (spawn.h).
+// Environment blocks: copies of an environment that can be changed and passed to a child process
+// (spawn.h).
 //
-// A block is its array of NAME=value texts, sorted by name, with a null behind the last: it serves wherever such an
-// array is expected. A change makes a new block, so those functions take the address of the caller's variable.
+// A block is an array of NAME=value texts, sorted by name, with a null pointer at its end, so it
+// can be used wherever such an array is expected. Every change creates a new block; these functions
+// therefore take the address of the caller's variable.
 //
-// Names match without regard to case. Where two differ in nothing else, as http_proxy and HTTP_PROXY, the one that is
-// spelt like the name asked for is taken. No name holds a '='.
+// Upper and lower case don't matter for names. If two names differ only in case, such as http_proxy
+// and HTTP_PROXY, the one with exactly the requested name is used. Names can't contain '='.
 #pragma once
 
 #include <cstddef>
@@ -15,79 +17,84 @@
 using btkEnvBlock = const char* const*;
 using btkEnvBlockW = const char16_t* const*;
 
-// ---- Making. Null when there is no memory
+// ---- Creating blocks. Null when out of memory
 
-btkEnvBlock btk_envblk_create(
-    btkEnvBlock source);  // a copy; null copies the environment of this process
+// Returns a copy of `source`, or of this process's environment if that is null.
+btkEnvBlock btk_envblk_create(btkEnvBlock source);
 btkEnvBlockW btk_envblk_create_w(btkEnvBlockW source);
-btkEnvBlock btk_envblk_from_wide(btkEnvBlockW texts);  // any array of texts
+btkEnvBlock btk_envblk_from_wide(btkEnvBlockW texts);  // accepts any array of texts
 btkEnvBlockW btk_envblk_to_wide(btkEnvBlock texts);
 btkEnvBlock btk_envblk_empty();
 btkEnvBlockW btk_envblk_empty_w();
-void btk_envblk_free(const void* block);  // of either width
+void btk_envblk_free(const void* block);  // accepts narrow and wide blocks
 
 // ---- Reading
 
-size_t btk_envblk_count(const void* block);  // of either width
+size_t btk_envblk_count(const void* block);  // accepts narrow and wide blocks
 
-// All texts, each with its end, then another end: what the system takes for an environment.
+// Returns all texts, each with a terminating zero, and another zero at the end. This is the form in
+// which the system expects an environment.
 const char* btk_envblk_text(btkEnvBlock block);
 const char16_t* btk_envblk_text_w(btkEnvBlockW block);
 
-// Stores the variable's index, or where it would be.
+// Returns whether the variable exists. `index` gets its position, or the position where it would be
+// inserted.
 bool btk_envblk_search(const char* name, btkEnvBlock block, size_t* index);
 bool btk_envblk_search_w(const char16_t* name, btkEnvBlockW block, size_t* index);
 
-// Null when it isn't set. The value is the block's.
+// Returns null if the variable isn't set. The value belongs to the block.
 const char* btk_envblk_get(const char* name, btkEnvBlock block);
 const char16_t* btk_envblk_get_w(const char16_t* name, btkEnvBlockW block);
 
-int btk_envblk_compare(const char* a, const char* b);  // the order of the entries
+int btk_envblk_compare(const char* a, const char* b);  // the order in which entries are sorted
 int btk_envblk_compare_w(const char16_t* a, const char16_t* b);
 
-// ---- Changing. After a failure the block is as it was
+// ---- Changing blocks. After a failure the block is unchanged
 
-// The new block, or null. A value that is no longer than the old one leaves the name's spelling.
+// Return the new block, or null on failure. If the new value isn't longer than the old one, the
+// name keeps its old upper and lower case.
 btkEnvBlock btk_envblk_set(const char* name, const char* value, btkEnvBlock* block);
 btkEnvBlockW btk_envblk_set_w(const char16_t* name, const char16_t* value, btkEnvBlockW* block);
 
-// Also true when it wasn't set.
+// Also returns true when the variable wasn't set.
 bool btk_envblk_unset(const char* name, btkEnvBlock* block);
 bool btk_envblk_unset_w(const char16_t* name, btkEnvBlockW* block);
 
-// From `source`, or the environment of this process. A variable that isn't set there changes nothing.
+// Copies a variable from `source`, or from the environment of this process if that is null. Does
+// nothing if the variable isn't set there.
 bool btk_envblk_copy_var(const char* name, btkEnvBlock* block, btkEnvBlock source);
 bool btk_envblk_copy_var_w(const char16_t* name, btkEnvBlockW* block, btkEnvBlockW source);
 
-// ---- Lists of paths, with ';' between them. Paths are equal when their plain forms are: C:/a/./b is C:\a\b.
-// BTK_E_INVALID_ARG, with the list as it was, for a text that can't be added because it is no path.
+// ---- Lists of paths, separated by ';'. Two paths are equal if they mean the same file: C:/a/./b
+// equals C:\a\b. If a text isn't a valid path, it isn't added, and the result is BTK_E_INVALID_ARG
 
 btkStatus btk_envblk_list_append(const char* name, const char* path, btkEnvBlock* block);
 btkStatus btk_envblk_list_append_w(const char16_t* name, const char16_t* path, btkEnvBlockW* block);
 btkStatus btk_envblk_list_prepend(const char* name, const char* path, btkEnvBlock* block);
 btkStatus btk_envblk_list_prepend_w(const char16_t* name, const char16_t* path,
                                     btkEnvBlockW* block);
-btkStatus btk_envblk_list_contains(const char* name, const char* path, btkEnvBlock block);  // or 43
+// Return 43 if the list doesn't contain the path.
+btkStatus btk_envblk_list_contains(const char* name, const char* path, btkEnvBlock block);
 btkStatus btk_envblk_list_contains_w(const char16_t* name, const char16_t* path,
                                      btkEnvBlockW block);
 btkStatus btk_envblk_list_remove(const char* name, const char* path, btkEnvBlock* block);
 btkStatus btk_envblk_list_remove_w(const char16_t* name, const char16_t* path, btkEnvBlockW* block);
 
-// ---- A change as data
+// ---- Changes that are stored in a record and applied later
 
 enum btkEnvOperation : uint32_t {
   BTK_ENV_SET = 1,
   BTK_ENV_UNSET = 2,
   BTK_ENV_APPEND = 3,
   BTK_ENV_PREPEND = 4,
-  BTK_ENV_REMOVE = 5,  // a path of a list
-  BTK_ENV_COPY = 6,    // from the environment of this process
+  BTK_ENV_REMOVE = 5,  // removes a path from a list
+  BTK_ENV_COPY = 6,    // copies the variable from the environment of this process
 };
 enum btkEnvEditFlag : uint32_t {
   BTK_ENV_OWNS_TEXTS = 1,
   BTK_ENV_IF_SET = 2,
   BTK_ENV_IF_NOT_SET = 4,
-  BTK_ENV_ONCE = 8,  // a list that has the path stays as it is
+  BTK_ENV_ONCE = 8,  // does nothing if the list contains the path
 };
 struct btkEnvEdit {
   uint32_t operation;
@@ -99,7 +106,7 @@ void btk_envblk_edit_init(btkEnvEdit* edit, uint32_t operation);
 void btk_envblk_edit_init_default(btkEnvEdit* edit);  // BTK_ENV_UNSET
 void btk_envblk_edit_release(btkEnvEdit* edit);
 
-// `value` takes the place of the record's, unless it is null.
+// Applies the change. If `value` isn't null, it is used instead of edit->value.
 btkStatus btk_envblk_edit_apply(const btkEnvEdit* edit, btkEnvBlock* block, const char* value);
 btkStatus btk_envblk_edit_apply_w(const btkEnvEdit* edit, btkEnvBlockW* block,
                                   const char16_t* value);

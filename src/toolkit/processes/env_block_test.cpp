@@ -8,7 +8,7 @@
 
 namespace {
 
-// A narrow block that goes with the test.
+// A narrow environment block that is freed at the end of the test.
 struct Block {
   btkEnvBlock block = btk_envblk_empty();
   ~Block() { btk_envblk_free(block); }
@@ -21,7 +21,7 @@ struct Block {
 }  // namespace
 
 TEST(EnvBlock, FollowsAMap) {
-  Block wide;  // as the narrow form of a wide block that had the same changes
+  Block wide;  // gets the same changes in its wide form, and is then converted
   btkEnvBlockW other = btk_envblk_empty_w();
   Block own;
   std::map<std::string, std::string> model;
@@ -51,7 +51,7 @@ TEST(EnvBlock, FollowsAMap) {
     EXPECT_EQ(own.get(name.c_str()), expected);
     EXPECT_EQ(wide.get(name.c_str()), expected);
   }
-  size_t length = 0;  // the texts are those of the array
+  size_t length = 0;  // the array and the block have the same texts
   for (const char* text = btk_envblk_text(own.block); *text; text += strlen(text) + 1) length++;
   EXPECT_EQ(length, model.size());
 }
@@ -135,9 +135,9 @@ TEST(EnvBlock, EditsAsData) {
   const struct {
     const char* what;
     uint32_t operation, flags;
-    const char* given;  // in place of the record's value
+    const char* given;  // argument that replaces the record's value
     btkStatus status;
-    const char* result;  // of V=a;b
+    const char* result;  // the value of V, which was "a;b"
   } cases[] = {
       {"set", BTK_ENV_SET, 0, "x", BTK_E_OK, "x"},
       {"only a new one", BTK_ENV_SET, BTK_ENV_IF_NOT_SET, "x", BTK_E_OK, "a;b"},

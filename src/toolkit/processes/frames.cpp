@@ -89,10 +89,10 @@ void putInto(mcontext_t* machine, const user_regs_struct& registers) {
 #endif
 }
 
-// ---- Stopping a thread of the original
+// ---- Stopping a thread of the original process
 
 bool seize(pid_t thread) {
-  // The original may not have allowed it yet.
+  // Retries, because the original may not have given permission yet.
   static int patience = 20;
   while (ptrace(PTRACE_SEIZE, thread, nullptr, nullptr) != 0) {
     if (errno != EPERM || patience == 0) return false;
@@ -102,7 +102,7 @@ bool seize(pid_t thread) {
   return true;
 }
 
-// False for a thread that sleeps so deeply that nobody can stop it.
+// Returns false for a thread in a system call that can't be interrupted.
 bool stop(pid_t thread) {
   if (!seize(thread)) return false;
   if (ptrace(PTRACE_INTERRUPT, thread, nullptr, nullptr) != 0) return false;
@@ -114,28 +114,31 @@ bool stop(pid_t thread) {
   return false;
 }
 
-// This copy has the stack as it was when it was made: the thread may have gone on.
+// Copies the thread's stack from the original process. This copy of the process has only an old
+// state of it, and the thread may have run on.
 void takeStack(pid_t process, uintptr_t from) {
   constexpr size_t kPage = 4096, kPages = 64,
-                   kBelow = 128;  // functions use so much below their stack
+                   kBelow = 128;  // functions may use this many bytes below the stack pointer
   iovec pages[kPages];
   uintptr_t at = from - kBelow;
-  for (iovec& page : pages) {  // as many as there are: the stack ends somewhere
+  for (iovec& page : pages) {  // reads until the end of the stack
     const uintptr_t end = (at / kPage + 1) * kPage;
     page = {reinterpret_cast<void*>(at), end - at};
     at = end;
   }
-  // Not through the library, whose call the address sanitizer watches.
+  // A direct system call, because the address sanitizer checks the library function.
   syscall(SYS_process_vm_readv, process, pages, kPages, pages, kPages, 0);
 }
 
-// ---- Its calls. The copy has one thread, so these serve one walk at a time
+// ---- Walking the stack. These variables can be global, since a copy of the process has only one
+// thread
 
 btkFrames walked;
 user_regs_struct walkedFrom;
 sigjmp_buf afterWalk;
 
-// The unwinder leaves a signal handler with the registers that the handler was told. So it gets those of the thread.
+// A signal handler that walks the stack. The unwinder continues from a signal handler with the
+// registers in its context, so these are replaced by those of the stopped thread.
 void walk(int, siginfo_t*, void* context) {
   mcontext_t* machine = &static_cast<ucontext_t*>(context)->uc_mcontext;
   const mcontext_t own = *machine;
@@ -159,8 +162,8 @@ void walkCalls() {
   sigemptyset(&used);
   for (const int number : {SIGUSR1, SIGSEGV, SIGBUS}) sigaddset(&used, number);
   sigprocmask(SIG_UNBLOCK, &used, nullptr);
-  if (sigsetjmp(afterWalk, 1) == 0)
-    raise(SIGUSR1);  // a damaged stack ends the walk, what it found stays
+  // If the stack is damaged, the frames found so far are kept.
+  if (sigsetjmp(afterWalk, 1) == 0) raise(SIGUSR1);
   signal(SIGSEGV, SIG_DFL);
   signal(SIGBUS, SIG_DFL);
 }
@@ -203,14 +206,15 @@ std::string btkFrameText(const void* call) {
 
 std::string btkPlaceInProcess(pid_t process, pid_t thread) {
   const std::string folder = "/proc/" + std::to_string(process);
-  // The number of the call, its arguments, the stack and the instruction; "running" for a thread that doesn't wait.
+  // The line holds the number of the system call, its arguments, the stack pointer and the
+  // instruction pointer; or "running" if the thread isn't waiting.
   std::ifstream waiting(folder + "/task/" + std::to_string(thread) + "/syscall");
   std::string line;
   std::getline(waiting, line);
   const size_t last = line.rfind(" 0x");
   if (last == line.npos) return "";
   const uintptr_t call = strtoull(line.c_str() + last, nullptr, 16);
-  // 7f0012340000-7f0012360000 r-xp 00001000 08:01 1234   /lib/libc.so.6
+  // A line looks like this: 7f0012340000-7f0012360000 r-xp 00001000 08:01 1234   /lib/libc.so.6
   std::ifstream maps(folder + "/maps");
   uintptr_t base = 0;
   std::string module;

@@ -1,4 +1,4 @@
-// Inside the library: the calls that threads are in, the innermost first.
+// Inside the library: call stacks of threads, with the innermost call first.
 #pragma once
 
 #include <sys/types.h>
@@ -12,20 +12,22 @@ struct btkFrames {
   int count = 0;
 };
 
-// Of the calling thread, from `place` on: in a signal handler, the calls before it are the handler's own. All of them
-// when `place` is null or isn't there.
+// Returns the call stack of the calling thread. In a signal handler, pass the interrupted
+// instruction as `place`, so that the handler's own calls are left out. If `place` is null or isn't
+// found, all calls are returned.
 btkFrames btkOwnFrames(const void* place);
 
-// For a copy of the process that fork made: those of another thread of the original. That thread is stopped for
-// a moment, and then goes on waiting in most calls of the system; epoll_wait and a few others end early with EINTR.
-// No frames when the system doesn't allow that.
+// For a copy of the process that was made with fork: returns the call stack of a thread in the
+// original process. The thread is stopped for a moment. Most system calls continue afterwards, but
+// epoll_wait and a few others return early with EINTR. Returns an empty stack if the system doesn't
+// allow this.
 btkFrames btkFramesInOriginal(pid_t thread);
-// The original lets its copy do so; 0: nobody any more.
+// Called in the original process to allow its copy to read the stacks. 0 withdraws the permission.
 void btkLetCopySeeThreads(pid_t copy);
 
-// A line: the call, its function, its module and where that begins.
+// Returns a line with the address, its function, its module and the module's start.
 std::string btkFrameText(const void* call);
 
-// The same for a thread of another process, which has to wait for something; "" when it can't be told. The system
-// tells where it waits, and not who called that.
+// Returns such a line for a waiting thread of another process, or "" if it is unknown. The system
+// tells only the innermost call, not its callers.
 std::string btkPlaceInProcess(pid_t process, pid_t thread);

@@ -27,7 +27,7 @@ btkStatus openStatus() {
                                                         : btk_map_win32_error();
 }
 
-// ---- Texts
+// ---- Command lines and folders
 
 std::string commandLineOf(Handle process) {
   std::string line = btkCommandLineOf(win::GetProcessArguments(process));
@@ -35,7 +35,8 @@ std::string commandLineOf(Handle process) {
   return line;
 }
 
-// Of a text that is never empty: an empty one couldn't be read.
+// Copies a text to the caller's buffer. These texts are never empty, so an empty one means that it
+// couldn't be read.
 template <class Unit>
 btkStatus answer(Handle process, const std::string& narrow, Unit* buffer, size_t room,
                  size_t* length) {
@@ -70,7 +71,7 @@ btkStatus answerIds(const std::vector<uint32_t>& found, uint32_t** ids, uint32_t
   return BTK_E_OK;
 }
 
-// As the system names what a process uses: without links on the way.
+// Returns the path without symbolic links, like the paths that the system reports for a process.
 std::filesystem::path pathOf(const std::string& name) {
   const std::filesystem::path path = plat::ExistingPath(name);
   std::error_code error;
@@ -158,7 +159,7 @@ btkStatus btk_process_is_same(uint32_t id, uint64_t creationTime) {
   return isSame ? BTK_E_OK : BTK_E_PROCESS_NOT_FOUND;
 }
 
-// ---- Texts
+// ---- Command lines and folders
 
 btkStatus btk_process_get_cmdline(Handle process, char* line, size_t room, size_t* length) {
   return answer(process, commandLineOf(process), line, room, length);
@@ -227,7 +228,7 @@ btkStatus btk_process_find_by_curdir_w(uint32_t** ids, uint32_t* count, const ch
 uint32_t btk_process_find_child(const char* program, uint32_t parent) {
   for (const win::ProcessEntry& entry : win::ListProcesses()) {
     if (entry.parent != parent) continue;
-    const std::string withEnding = entry.program + ".exe";  // names that callers may know it by
+    const std::string withEnding = entry.program + ".exe";  // callers may use the name with ".exe"
     if (ustr_casecmp_u8(entry.program.c_str(), program) == 0 ||
         ustr_casecmp_u8(withEnding.c_str(), program) == 0) {
       return entry.id;

@@ -1,4 +1,4 @@
-// What a child of these tests writes, and how it ends.
+// For tests: runs a child process and returns its output.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -8,7 +8,7 @@
 
 #include "toolkit/processes/primitives.h"
 
-// `start` gets a place for the process and the end of a pipe for its output.
+// `start` starts the process with `output` as its output stream. `code` gets the exit code.
 inline std::string outputOf(
     const std::function<bool(win::Handle* process, win::Handle output)>& start,
     uint32_t* code = nullptr) {
@@ -16,7 +16,7 @@ inline std::string outputOf(
   EXPECT_TRUE(Pipe_Create(&writeEnd, &readEnd, true));
   const bool started = start(&process, writeEnd);
   EXPECT_TRUE(started);
-  Handle_Close(writeEnd);  // or the end never comes
+  Handle_Close(writeEnd);  // otherwise reading would never end
   std::string output;
   char buffer[4096];
   for (int64_t count; (count = Handle_Read(readEnd, buffer, sizeof(buffer))) > 0;) {

@@ -131,7 +131,8 @@ char** Process_SplitCommandLine(char* line, int32_t* count) {
   if (!line) return nullptr;
   std::vector<char*> words;
   char* next = line;
-  char* end = line;  // of the words: each is shorter than what it was made of
+  // End of the last word; words are written in place, since each is shorter than its source.
+  char* end = line;
   while (*(next += strspn(next, kBlanks))) {
     const char quote = *next == '"' || *next == '\'' ? *next++ : 0;
     const char quotes[] = {quote, 0};
@@ -156,7 +157,7 @@ void Process_NormalizeCommandLine(char* line) {
   strcpy(line, plat::ToUtf8(btk_cmdline_normalize(wide.data())).c_str());
 }
 
-// ---- Of this process
+// ---- This process
 
 void Process_InstallStopHandler(void (*handler)(int32_t signal)) {
   constexpr int32_t kInterrupt = 2, kTermination = 15;
@@ -182,8 +183,9 @@ bool hasOutput(Handle readEnd) {
   return waiting > 0;
 }
 
-// A replay has nobody at the other end of a pipe, so it is told what came through. Its own output is written all the
-// same, and its files are copies that it can use.
+// Whether data from this handle has to be recorded for a replay. In a replay nobody is at the other
+// end of a pipe, so its data comes from the recording. Standard output is written normally, and
+// files are available as copies.
 bool isRecorded(Handle handle) {
   const int descriptor = btkSbFlags() ? win::DescriptorOf(handle) : -1;
   struct stat info;
@@ -261,7 +263,8 @@ int64_t Handle_Write(Handle handle, const void* buffer, uint32_t count) {
   return result;
 }
 
-// A child gets the streams that it is given, whatever their handles are.
+// Only duplicates the handle: a child gets its streams explicitly, so there is nothing to mark as
+// inheritable.
 bool Handle_MakeInheritable(Handle* duplicate, Handle handle) {
   *duplicate = handle;
   if (handle == win::INVALID_HANDLE || handle == win::THIS_THREAD) return false;

@@ -1,6 +1,7 @@
-// Processes, threads, pipes and events, as the rooms above start, watch and end them.
+// Basic functions for processes, threads, pipes and events, used by the modules above.
 //
-// What is done to a process goes through a table of functions, which a recording can replace.
+// Operations on processes are called through a table of functions, which can be replaced for
+// recording and replay.
 #pragma once
 
 #include <cstdint>
@@ -11,12 +12,13 @@
 // ---- Processes
 
 struct btkProcessFunctions {
-  bool (*kill)(win::Handle process);  // its exit code is 2
+  bool (*kill)(win::Handle process);  // the exit code is then 2
   bool (*open)(win::Handle* process, uint32_t id);
   bool (*close)(win::Handle process);
-  bool (*signal)(uint32_t group);  // to a process with a group of its own, and to its children
+  bool (*signal)(uint32_t group);  // interrupts the process that leads this group, and its children
   bool (*canWait)(win::Handle process);
-  // False while it runs. Else the exit code is stored, all ones when only the parent may know it.
+  // Returns false while the process is running. Otherwise stores its exit code, or 0xFFFFFFFF if
+  // only the parent may know it.
   bool (*wait)(win::Handle process, uint32_t* code, bool wait, bool close);
   bool (*checkExist)(win::Handle process);
   bool (*checkZombie)(win::Handle process);
@@ -24,7 +26,7 @@ struct btkProcessFunctions {
   uint32_t (*getCurrentId)();
 };
 extern const btkProcessFunctions btkDefaultProcessFunctions;
-// Before and after the threads that use them. Null brings the default ones back.
+// Call this only while no other threads use the functions. Null restores the default functions.
 void btk_set_process_functions(const btkProcessFunctions* functions);
 
 bool Process_Kill(win::Handle process);
@@ -39,29 +41,33 @@ uint32_t Process_GetParentId();
 
 bool Process_IsRunning(win::Handle process);
 bool Process_HasExited(win::Handle process);
-int32_t Process_State(win::Handle process);  // 0 gone, -1 a zombie, 1 running
+int32_t Process_State(win::Handle process);  // 0: doesn't exist, -1: zombie, 1: running
 
 enum btkProcessCreation : uint32_t {
-  BTK_PROCESS_HIDDEN = 1,  // nothing has windows here
-  BTK_PROCESS_GROUP = 2,   // so that Process_Signal reaches it alone
+  BTK_PROCESS_HIDDEN = 1,  // has no effect: there are no windows here
+  // A group of its own, so that Process_Signal reaches only this process and its children.
+  BTK_PROCESS_GROUP = 2,
   BTK_PROCESS_SHELL = 4,
-  BTK_PROCESS_NO_HANDLES = 8,  // the given streams aren't passed on
+  BTK_PROCESS_NO_HANDLES = 8,  // doesn't pass on the given streams
 };
-// INVALID_HANDLE passes on the stream of this process. The handle is the caller's; both results may be null.
+// INVALID_HANDLE as a stream means that of this process. The caller has to close the process
+// handle. `process` and `id` may be null.
 bool Process_Create(win::Handle* process, uint32_t* id, const char* command, const char* folder,
                     win::Handle input, win::Handle output, win::Handle errors, uint32_t flags);
 
 // ---- Command lines
 
-// What has the shell run the command: "/bin/sh /e:8196 /c COMMAND", for btk_free.
+// Returns a command line that runs `command` in the shell: "/bin/sh /e:8196 /c COMMAND". The caller
+// frees it with btk_free.
 char* Process_ComspecCommand(const char* command);
 
-// The words, for btk_free, with a null behind them; they lie in the changed line. A quote at the start of a word holds
-// it together up to the next of its kind.
+// Splits a line into words. The array ends with a null pointer, and the caller frees it with
+// btk_free; the words are stored in `line`, which is changed. A word that begins with a quote
+// extends to the next quote of the same kind.
 char** Process_SplitCommandLine(char* line, int32_t* count);
-void Process_NormalizeCommandLine(char* line);  // as btk_cmdline_normalize (command_line.h)
+void Process_NormalizeCommandLine(char* line);  // same as btk_cmdline_normalize (command_line.h)
 
-// ---- Of this process
+// ---- This process
 
 void Process_InstallStopHandler(void (*handler)(int32_t signal));  // for SIGINT and SIGTERM
 bool Process_PutEnv(const char* name, const char* value);
@@ -70,38 +76,40 @@ bool Process_PutEnv(const char* name, const char* value);
 
 bool Pipe_Create(win::Handle* writeEnd, win::Handle* readEnd, bool inheritable);
 
-// True at the end of the pipe, too: reading then gives 0 bytes.
+// Also true when the pipe has ended; reading then returns 0 bytes.
 bool Pipe_HasOutput(win::Handle readEnd);
 bool Pipe_WaitOutput(win::Handle readEnd, const btkTimeVal& timeOut);
 
-// Not there: they report it through btk_abort.
+// Not supported here: they call btk_abort.
 bool Pipe_CheckOutput();
 bool StdStream_CheckOutput();
 
 bool StdStream_HasConsoleKey(win::Handle console);
-win::Handle StdStream_Input();  // each call gives a handle to be closed; the stream stays open
+// These functions return a new handle, which the caller closes; the stream itself remains open.
+win::Handle StdStream_Input();
 win::Handle StdStream_Output();
 win::Handle StdStream_Error();
 
-int64_t Handle_Read(win::Handle handle, void* buffer, uint32_t count);  // -1 for a failure
+int64_t Handle_Read(win::Handle handle, void* buffer, uint32_t count);  // -1 on failure
 int64_t Handle_Write(win::Handle handle, const void* buffer, uint32_t count);
 bool Handle_MakeInheritable(win::Handle* duplicate, win::Handle handle);
 bool Handle_Close(win::Handle handle);
 
-// ---- Events, which stay set until they are reset
+// ---- Events. An event remains set until it is reset
 
 win::Handle Event_Create(bool isSet);
 bool Event_Set(win::Handle event);
 bool Event_Reset(win::Handle event);
 bool Event_Close(win::Handle event);
 bool Event_IsSet(win::Handle event);
-bool Event_Wait(win::Handle event, double seconds);  // below 0: without end
+bool Event_Wait(win::Handle event, double seconds);  // a negative time means no limit
 
 // ---- Threads with an exit code
 
-win::Handle CreateStrictThread(win::ThreadFunction function, void* argument);  // or INVALID_HANDLE
+// Returns INVALID_HANDLE on failure.
+win::Handle CreateStrictThread(win::ThreadFunction function, void* argument);
 void WaitStrictThread(win::Handle thread, uint32_t* code);
-bool CheckStrictThread(win::Handle thread, uint32_t* code);  // false while it runs
+bool CheckStrictThread(win::Handle thread, uint32_t* code);  // false while the thread is running
 bool JoinStrictThread(win::Handle thread, uint32_t* code, bool wait);
 bool StrictThreadEnded(win::Handle thread);
-void FreeStrictThread(win::Handle thread);  // one that has ended
+void FreeStrictThread(win::Handle thread);  // only for a thread that has ended

@@ -27,7 +27,7 @@ Handle startShell(const char* command, uint32_t* id = nullptr, uint32_t flags = 
   return process;
 }
 
-// What another process does soon.
+// Waits up to 20 seconds until a condition is true that depends on another process.
 bool comesTrue(const std::function<bool()>& condition) {
   const btkDeadline deadline(btkTimeVal(20, 0));
   while (!condition()) {
@@ -65,7 +65,7 @@ TEST(Process, ASignalReachesTheWholeGroup) {
         EXPECT_TRUE(Process_Signal(id));
         return started;
       },
-      &code);  // the pipe ends only when the grandchild has, too
+      &code);  // the pipe ends only after the grandchild has ended, too
   EXPECT_EQ(output, "");
   EXPECT_EQ(code, 0x40000000u + SIGINT);
 }
@@ -104,7 +104,7 @@ TEST(Process, FunctionsCanBeReplaced) {
 TEST(Process, SplitsLines) {
   const struct {
     const char* line;
-    const char* words;  // each with a bar behind it
+    const char* words;  // followed by a '|' each
   } cases[] = {
       {" a  b ", "a|b|"},
       {"'a  b' \"c\td\"", "a  b|c\td|"},

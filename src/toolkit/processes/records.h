@@ -1,4 +1,5 @@
-// Processes and threads in records, of which several are waited for together. Further processes: primitives.h.
+// Processes and threads as records, so that several can be waited for at once. More functions for
+// processes are in primitives.h.
 #pragma once
 
 #include <cstdint>
@@ -13,18 +14,20 @@ struct btkProc {
   win::Handle handle;
 };
 
-// Null when there is no such process.
+// Returns null if there is no such process.
 btkProc* zem_open_proc(uint32_t id);
-int32_t zem_proc_exists(uint32_t id);  // 1 or 0
-void zem_free_proc(btkProc** proc);    // the process goes on
+int32_t zem_proc_exists(uint32_t id);  // returns 1 or 0
+void zem_free_proc(btkProc** proc);    // the process continues to run
 
-// Null when the system has no room for another thread. Kind BTK_PROC_PROCESS is a serious error.
+// Returns null if the system has no resources for another thread. `kind` has to be BTK_PROC_THREAD;
+// BTK_PROC_PROCESS is a serious error.
 btkProc* zem_create_thread(int32_t kind, win::ThreadFunction function, void* argument);
 [[noreturn]] void zem_exit_thread(uint32_t code);
 
 bool zem_proc_running(const btkProc* proc);
-bool zem_kill_proc(const btkProc* proc);    // its exit code is -1
-uint32_t zem_proc_id(const btkProc* proc);  // null: this process
+bool zem_kill_proc(const btkProc* proc);    // the exit code is then -1
+uint32_t zem_proc_id(const btkProc* proc);  // null means this process
 
-// Waits until one of them has ended and answers its index, or -1 with a message. 1 to 1000 of them.
+// Waits until one of the processes or threads has ended, and returns its index. Returns -1 after
+// printing a message on failure. `count` is 1 to 1000.
 int32_t zem_wait_for_subproc(int32_t count, btkProc* const* procs, uint32_t* code);

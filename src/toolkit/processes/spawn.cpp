@@ -15,7 +15,7 @@ namespace {
 
 using Words = std::vector<std::string>;
 
-// What the narrow and the wide callers give.
+// The arguments of the functions below, for narrow and wide callers.
 struct Child {
   Handle* process;
   uint32_t* id;
@@ -36,7 +36,7 @@ Words wordsOf(const Unit* const* texts) {
 bool isConsoleMode(uint32_t flags) {
   if (!(flags & (BTK_SPAWN_CONSOLE | BTK_SPAWN_SHELL))) return true;
   const uint32_t mode = flags & BTK_SPAWN_CONSOLE_MODE;
-  return (mode & (mode - 1)) == 0;  // one of its bits at most
+  return (mode & (mode - 1)) == 0;  // at most one bit may be set
 }
 
 btkStart startOf(const Child& child) {
@@ -70,7 +70,7 @@ btkStatus spawnWords(const Child& child, Words words) {
   }
   if (words[0].empty() || !isConsoleMode(child.flags)) return BTK_E_INVALID_ARG;
   if (child.flags & BTK_SPAWN_SHELL) {
-    // Its own variables hold the words, so it doesn't read them as commands.
+    // The shell gets the words as its parameters, so it doesn't interpret them as commands.
     const Words shell = {win::getenv("COMSPEC"), "-c", "\"$0\" \"$@\""};
     words.insert(words.begin(), shell.begin(), shell.end());
   }

@@ -1,7 +1,7 @@
-// Starting programs: with their arguments, or with a command line.
+// Starting programs, either with separate arguments or with a command line.
 //
-// Arguments arrive as they were given, whatever quotes and blanks they hold. A command line is read by the rules of
-// platform/win/process.h, or by the shell.
+// Separate arguments reach the program unchanged, even with quotes and blanks. A command line is
+// split by the rules of platform/win/process.h, or by the shell.
 #pragma once
 
 #include <cstdint>
@@ -10,7 +10,7 @@
 #include "toolkit/core/status.h"
 #include "toolkit/processes/env_block.h"
 
-// Whether this user may open a file so. False when it is missing.
+// Whether the user may open the file in this way. False if it doesn't exist.
 enum btkFileRight : uint32_t {
   BTK_MAY_READ = 0x80000000,
   BTK_MAY_WRITE = 0x40000000,
@@ -20,19 +20,21 @@ enum btkFileRight : uint32_t {
 bool btk_file_access_check(const char16_t* path, uint32_t rights);
 
 enum btkSpawnFlag : uint32_t {
-  BTK_SPAWN_CONSOLE = 1,        // look at BTK_SPAWN_CONSOLE_MODE. There is one kind of console here
-  BTK_SPAWN_SHELL = 2,          // which runs the line, or the program with its arguments
-  BTK_SPAWN_SAME_GROUP = 4,     // else an interrupt from the keyboard doesn't reach it
-  BTK_SPAWN_NO_HANDLES = 0x10,  // it never gets others than its three streams
-  BTK_SPAWN_INPUT = 0x20,       // the given handles take the place of this process's streams
+  BTK_SPAWN_CONSOLE = 1,  // checks BTK_SPAWN_CONSOLE_MODE, but has no other effect here
+  BTK_SPAWN_SHELL = 2,    // the shell runs the command line, or the program with its arguments
+  // Without this flag, an interrupt from the keyboard doesn't reach the child.
+  BTK_SPAWN_SAME_GROUP = 4,
+  BTK_SPAWN_NO_HANDLES = 0x10,  // has no effect: a child gets only its three standard streams
+  // `input` replaces the standard input; the next two flags do the same for output and errors.
+  BTK_SPAWN_INPUT = 0x20,
   BTK_SPAWN_OUTPUT = 0x40,
   BTK_SPAWN_ERRORS = 0x80,
-  BTK_SPAWN_CONSOLE_MODE = 0x700,  // 0, 0x100, 0x200 or 0x400; others are refused
-  BTK_SPAWN_JOIN = 0x800,          // program and arguments become a command line, without quotes
+  BTK_SPAWN_CONSOLE_MODE = 0x700,  // must be 0, 0x100, 0x200 or 0x400
+  BTK_SPAWN_JOIN = 0x800,          // joins program and arguments to a command line, without quotes
 };
 
-// The handle is the caller's; he may leave out both results. An environment is any array of NAME=value texts; null
-// passes on that of this process.
+// Start a program. The caller has to close the handle `process`; `process` and `id` may be null.
+// `environment` is any array of NAME=value texts; null means the environment of this process.
 btkStatus btk_process_spawn(win::Handle* process, uint32_t* id, const char* command,
                             const char* folder, btkEnvBlock environment, win::Handle input,
                             win::Handle output, win::Handle errors, uint32_t flags);

@@ -95,7 +95,7 @@ TEST(Spawn, Refusals) {
       BTK_E_INVALID_ARG);
 }
 
-// Nobody waits for half of them: their handle is closed while they run.
+// For half of the processes nobody waits: their handles are closed while they run.
 TEST(Spawn, ManyLeaveNothing) {
   const size_t before = openDescriptors();
   for (int i = 0; i < 300; i++) {
@@ -105,7 +105,7 @@ TEST(Spawn, ManyLeaveNothing) {
     if (i % 2 == 0) win::WaitForSingleObject(process, win::FOREVER);
     win::CloseHandle(process);
   }
-  // The next one to end takes the last ones along.
+  // The last of them are only removed when the next process ends.
   const auto hasZombies = [] {
     siginfo_t info = {};
     return waitid(P_ALL, 0, &info, WEXITED | WNOWAIT | WNOHANG) == 0 && info.si_pid != 0;

@@ -13,7 +13,8 @@ const char* folderOf(const btkStart& start) {
 
 uint32_t flagsOf(const btkStart& start) { return start.ownGroup ? win::NEW_PROCESS_GROUP : 0; }
 
-// A replay starts no program: it has the number of the recorded one.
+// Runs `start`, which starts a program. In a replay nothing is started, and the id comes from the
+// recording.
 template <class Operation>
 bool hasStarted(const Operation& start, win::Handle* process, uint32_t* id) {
   win::ProcessInformation child = {};

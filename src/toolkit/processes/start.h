@@ -1,4 +1,4 @@
-// Inside the library: what every launcher of this room starts its programs with.
+// Inside the library: starts a program, for all functions of this module that do so.
 #pragma once
 
 #include <string>
@@ -7,13 +7,13 @@
 #include "platform/win/process.h"
 
 struct btkStart {
-  const std::vector<std::string>* environment = nullptr;  // null: that of this process
-  const char* folder = nullptr;                           // "" is none, too
+  const std::vector<std::string>* environment = nullptr;  // null: the environment of this process
+  const char* folder = nullptr;                           // null or "": the folder of this process
   bool ownGroup = false;
   win::StartupInfo streams = {};
 };
 
-// The handle and the id are stored where there is a place for them. A handle is the caller's.
+// `process` and `id` may be null. The caller has to close the handle `process`.
 bool btkStartLine(const char* command, bool byShell, const btkStart& start, win::Handle* process,
                   uint32_t* id);
 bool btkStartWords(const std::vector<std::string>& words, const btkStart& start,

@@ -41,7 +41,8 @@ std::u16string userName() {
   return plat::ToUtf16(name.empty() ? "nobody" : name);
 }
 
-// Each has its place for good: callers may go on with a name that somebody changes.
+// The user's name in several forms. Each has a fixed buffer, so that callers can go on using a
+// pointer after the name was changed.
 struct User {
   using Name = char16_t[kUserRoom];
   Name name = {}, before = {}, upper = {};
@@ -57,12 +58,13 @@ User& userNames() {
 // ---- Hosts
 
 struct KnownHost {
-  std::string name;  // as it was asked for
+  std::string name;  // the name that was looked up
   win::AddressRecord* addresses = nullptr;
   uint64_t lastUse = 0;
 };
 
-// A name without a domain also stands for the host whose full name begins with it.
+// Whether a known host has this name. A name without a domain matches the first part of the host's
+// full name.
 bool isNamed(const KnownHost& host, const std::string& name) {
   if (!host.addresses) return false;
   const char* whole = host.addresses->name ? host.addresses->name : "";
@@ -125,7 +127,7 @@ const btkPlatformDescription* btk_platform_description() {
 
 int32_t btk_putenv_string(const char* assignment) { return win::putenv(assignment); }
 
-// ---- Its user
+// ---- The user's name
 
 const char16_t* btk_user_name() { return userNames().name; }
 
@@ -135,7 +137,8 @@ const char16_t* btk_user_name_upper() {
 }
 
 const char16_t* btk_set_user_name(const char16_t* name) {
-  const std::u16string given = name ? name : u"";  // it may be one of those here
+  // A copy, since `name` may be one of the buffers here.
+  const std::u16string given = name ? name : u"";
   User::set(userNames().before, userNames().name);
   if (name) User::set(userNames().name, given);
   return userNames().before;

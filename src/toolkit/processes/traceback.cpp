@@ -27,7 +27,8 @@ namespace {
 
 // ---- Frames
 
-// Without the heap and without names.
+// Writes only addresses. Uses neither the heap nor names of functions, which may not work after a
+// crash.
 bool writePlainly(int file, const btkFrames& frames) {
   for (int i = 0; i < frames.count; i++) {
     char line[24];
@@ -41,11 +42,12 @@ void print(FILE* stream, const btkFrames& frames) {
   for (int i = 0; i < frames.count; i++) fputs(btkFrameText(frames.calls[i]).c_str(), stream);
 }
 
-// ---- Threads of a process: what the system says of them, and where they are
+// ---- Threads of a process: their state, and their call stacks
 
+// The thread that asked for the traceback.
 struct Caller {
-  pid_t thread;      // that made this copy of the process; 0 where the process is another one
-  btkFrames frames;  // its own; none when they have been told
+  pid_t thread;      // 0 if another process is described
+  btkFrames frames;  // its call stack; empty if it was written already
 };
 
 void printThreads(FILE* stream, pid_t process, const Caller& caller) {
@@ -57,9 +59,9 @@ void printThreads(FILE* stream, pid_t process, const Caller& caller) {
   }
   while (const dirent* task = readdir(tasks)) {
     const int id = atoi(task->d_name);
-    if (id == 0) continue;  // "." and ".."
+    if (id == 0) continue;  // skips "." and ".."
     fprintf(stream, "\n%sThread %d\n=====================\n", id == process ? "Main " : "",
-            id * 4);  // as the toolkit numbers them
+            id * 4);  // the number that the toolkit uses for the thread
     std::ifstream status(folder + task->d_name + "/status");
     for (std::string line; std::getline(status, line);) {
       const bool isTold =
@@ -71,15 +73,16 @@ void printThreads(FILE* stream, pid_t process, const Caller& caller) {
     } else {
       print(stream, id == caller.thread ? caller.frames : btkFramesInOriginal(id));
     }
-    fflush(stream);  // the next thread may hold up this copy
+    fflush(stream);  // because reading the next thread may block this copy
   }
   closedir(tasks);
 }
 
 // ---- Files
 
-// As plat::LinuxPath, which needs the heap. In a folder where others may write, the name can be a link to a
-// file of the user's or a pipe: -1 then.
+// Opens the file for a traceback. Converts the name itself, because plat::LinuxPath needs the heap.
+// Returns -1 if the name belongs to a link or a pipe, which another user may have put into the
+// folder.
 int openTrace(const char* path) {
   char name[4096];
   if (strncmp(path, "C:", 2) == 0) path += 2;
@@ -94,13 +97,15 @@ int openTrace(const char* path) {
   return -1;
 }
 
-// False when it crashed, says that it has failed, or took too long.
+// Waits for a copy of the process. Returns false if the copy crashed, reported a failure, or took
+// too long.
 bool isCopyDone(pid_t copy) {
-  constexpr int kLongest = 500;  // times 10 ms
+  constexpr int kLongest = 500;  // in steps of 10 ms
   int status = 0;
   for (int i = 0; i < kLongest; i++) {
     const pid_t ended = waitpid(copy, &status, WNOHANG);
-    if (ended != 0) return ended < 0 || status == 0;  // the host may have taken the status
+    // If waitpid fails, the host has waited for the copy already.
+    if (ended != 0) return ended < 0 || status == 0;
     const timespec pause = {0, 10000000};
     nanosleep(&pause, nullptr);
   }
@@ -109,8 +114,8 @@ bool isCopyDone(pid_t copy) {
   return false;
 }
 
-// Runs in a copy of this process, which never gets back to the process's own work: neither by a guard around it
-// nor by an exception.
+// Runs `work` in a copy of this process. The copy always ends here: neither exceptions nor handlers
+// of the host can make it continue the program.
 template <class Work>
 bool runInCopy(const Work& work) {
   const pid_t copy = _Fork();
@@ -188,7 +193,8 @@ void say(const char* format, uint32_t thread, uint32_t code) {
   if (write(STDOUT_FILENO, line, static_cast<size_t>(length)) < 0) return;
 }
 
-// As long as the precision says: such a text may have no end.
+// Returns a text argument. Reads at most `precision` characters, since such a text may have no
+// terminating zero.
 std::string textOf(const format::Spec& spec, int precision, const void* text) {
   const auto lengthOf = [precision](const auto* units) {
     size_t length = 0;
@@ -283,7 +289,7 @@ void btk_print_report_args(FILE* stream, const char* routine, const char* format
   for (const char* at = strchr(format, '%'); at; at = strchr(at, '%')) {
     format::Spec spec;
     at = format::read(at + 1, &spec);
-    if (!at) return;  // who knows what the next arguments are
+    if (!at) return;  // the types of the remaining arguments are unknown
     if (spec.widthFrom != format::NOT_GIVEN) all.takeNumber(spec.widthFrom);
     const int precision = spec.precisionFrom == format::NOT_GIVEN
                               ? spec.precision

@@ -1,9 +1,11 @@
-// Tracebacks: a file with the reason, the place and the threads of a process that crashed or hangs.
+// Tracebacks: files that describe a crashed or hanging process, with the reason, the place and all
+// threads.
 //
-// Nothing here catches a crash: whoever does (platform/win/except.h) calls btk_traceback_exception, also from within
-// the signal handler. The file is written by a copy of the process that gets a few seconds, so that a lock which the
-// crash left behind can't hold up its end. `addr2line -e MODULE` finds the line of a frame: take the module's address
-// from that of the frame.
+// These functions don't catch crashes. The code that does so (platform/win/except.h) calls
+// btk_traceback_exception, even from a signal handler. A copy of the process writes the file and
+// gets only a few seconds, so that a lock that was held during the crash can't keep the process
+// from ending. To find the source line of a frame, subtract the module's address from the frame's,
+// and run `addr2line -e MODULE`.
 #pragma once
 
 #include <cstdarg>
@@ -12,23 +14,27 @@
 
 #include "platform/win/except.h"
 
-// One traceback for each process: later ones say on standard output that they were left out. 1 when it was written.
-// All but the file may be null; the last four are texts for its header.
+// Writes a traceback for a crash, but only the first one of a process; for later ones it prints a
+// note on standard output. Returns 1 when the file was written. All arguments except `file` may be
+// null; the last four are texts for the header.
 int32_t btk_traceback_exception(const win::Failure* failure, const char* file, uint32_t thread,
                                 const char* release, const char* productVersion,
                                 const char* productTitle, const char* trail);
 
-// For an error that a routine reports, with the texts among the format's arguments.
+// Writes a traceback for an error that a routine reports. The arguments of the format are listed,
+// too.
 int32_t btk_traceback_report(const char* routine, const char* format, va_list arguments,
                              const char* file, uint32_t thread);
 
-// Of a process that doesn't answer, 0 for this one: what each of its threads does, and the calls that it is in. Of
-// another process only the innermost call is known, and that of threads that wait. As often as one likes.
+// Writes what each thread of a process is doing, usually because the process hangs. 0 means this
+// process, and gives whole call stacks. For other processes only the innermost call of waiting
+// threads is known. Can be called repeatedly.
 int32_t btk_traceback_process(const char* file, uint32_t id, const char* datecode);
 
 void btk_print_exception(FILE* stream, const win::Failure* failure, uint32_t thread);
 void btk_print_report_args(FILE* stream, const char* routine, const char* format,
                            va_list arguments);
 
-// Where the calling thread is, a line for each call; for btk_dealloc.
+// Returns the call stack of the calling thread, one line per call. The caller frees it with
+// btk_dealloc.
 char* btk_stack_to_string();

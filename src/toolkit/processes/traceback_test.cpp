@@ -58,7 +58,7 @@ btkString listOf(const char* format, ...) {
 
 TEST(Traceback, DISABLED_crash) {
   crash();
-  crash();  // leaves the first one's file alone
+  crash();  // must not change the file of the first crash
 }
 TEST(Traceback, DISABLED_crashTwice) {
   SetTraceHeaderHook([] {
@@ -83,7 +83,8 @@ TEST(Traceback, OfACrash) {
   }
 }
 
-// Whatever the header needs may be what crashed: the frames come all the same, and only one process goes on.
+// The cause of a crash may lie in functions that the header needs. The frames are written all the
+// same, and only one process continues.
 TEST(Traceback, WithoutAHeader) {
   for (const char* failure : {"THROWS=", "THROWS=1"}) {
     const TestFolder folder;
@@ -110,7 +111,7 @@ TEST(Traceback, OfAProcessThatDoesNotAnswer) {
   EXPECT_EQ(btk_traceback_process((file + "/x").c_str(), 0, "M1"), 0);
 }
 
-// Whoever may write in a folder can leave one of the trace's name there.
+// Another user may have put a symbolic link with the trace's name into the folder.
 TEST(Traceback, GoesThroughNoLink) {
   const TestFolder folder;
   folder.write("precious", "text");
@@ -128,7 +129,7 @@ TEST(Traceback, GoesThroughNoLink) {
   EXPECT_EQ(folder.read("precious"), "text");
 }
 
-// This thread and one that waits, which goes on waiting.
+// Traces this thread and a waiting one, which continues to wait afterwards.
 TEST(Traceback, DISABLED_hang) {
   std::atomic<pid_t> waiting{0};
   std::atomic<bool> isWoken{false};

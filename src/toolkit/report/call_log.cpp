@@ -21,7 +21,7 @@ struct CallLog {
   int32_t depth = 0;
   int32_t maxDepth = 100;
   std::vector<std::string> names;
-  int32_t unnamed = 0;  // calls that are going on above a full `names`
+  int32_t unnamed = 0;  // further calls, when `names` is full
 
   bool isWritten() const { return file && depth <= maxDepth; }
 };
@@ -35,7 +35,7 @@ void writeLine(const std::string& text) {
   std::string line = "llog:|";
   for (int32_t i = 0; i < callLog().depth; i++) line += "...|";
   line += text + '\n';
-  // Nobody could be told of a failure.
+  // There is nobody to whom a failure could be reported.
   static_cast<void>(pfa_write_file(callLog().file, static_cast<int32_t>(line.size()), line.data()));
   llog_flush();
 }

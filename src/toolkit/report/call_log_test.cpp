@@ -98,7 +98,7 @@ TEST(RaiseSignal, SaysWhatBecameOfIt) {
   EXPECT_EQ(testing::internal::GetCapturedStderr(),
             "RAISING SIGNAL : Signal number : 1000\nAPPLICATION ERROR\n");
   testing::internal::CaptureStderr();
-  EXPECT_TRUE(raise_signal_verbose(SIGURG));  // which is ignored
+  EXPECT_TRUE(raise_signal_verbose(SIGURG));  // this signal is ignored by default
   EXPECT_NE(testing::internal::GetCapturedStderr().find("\nRaised Signal number : "),
             std::string::npos);
   EXPECT_EQ(raise_signal_code(1000), 3);

@@ -39,13 +39,13 @@ constinit Redirected output{"std.out"};
 constinit Redirected errors{"std.err"};
 
 __attribute__((destructor)) void closeRedirected() {
-  if (plat::IsProcessExiting()) return;  // others may still print
+  if (plat::IsProcessExiting()) return;  // other threads may still print
   for (Redirected* redirected : {&output, &errors}) {
     if (redirected->stream) fclose(redirected->stream);
   }
 }
 
-// ---- Where text goes
+// ---- Selecting the output
 
 int printForDebugger(const char* format, va_list arguments) {
   char text[4096];
@@ -75,7 +75,7 @@ int printMessage(const char* format, va_list arguments) {
   return static_cast<int>(text->size());
 }
 
-// ---- In one piece
+// ---- Printing in a single call
 
 std::string pieceOf(const char* format, va_list arguments) {
   constexpr size_t kMost = 1023;

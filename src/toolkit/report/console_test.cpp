@@ -88,7 +88,7 @@ TEST(Messages, GoToStandardErrorOrAFile) {
 TEST(Messages, DISABLED_fatal) {
   set_stop_on_fatal(1);
   set_fatal_stop_filter([](const char* routine) -> int32_t {
-    msg_fatal(routine, "within another one");  // is dropped, or this wouldn't end
+    msg_fatal(routine, "within another one");  // must be dropped, otherwise this would never end
     return routine[0] == 'b';
   });
   msg_fatal("a", "goes on");

@@ -31,7 +31,7 @@ constinit std::atomic<btkNoticeHook*> noticeHook{nullptr};
 
 // ---- Texts
 
-using Text = std::optional<std::string>;  // none: no format, or one that can't be printed
+using Text = std::optional<std::string>;  // empty when there is no format or it is invalid
 
 Text textOf(const char* format, va_list arguments) {
   Text text = btkFormatted(format, arguments);
@@ -39,9 +39,10 @@ Text textOf(const char* format, va_list arguments) {
   return text;
 }
 
-// The last text of its kind, as far as it is kept: a longer one always counts as new.
+// The last message of a kind, to recognise a repetition. Only the beginning of a long text is kept,
+// so it always counts as new.
 struct LastText {
-  btkForkLock lock = {};  // printing may report, too
+  btkForkLock lock = {};  // recursive, since printing may cause another report
   char text[kKeptBytes + 1] = "Z";
 
   bool replace(const std::string& next) {
@@ -66,7 +67,7 @@ void notice(const char* title, const char* text) {
 
 // ---- Errors
 
-// Once for the process, whatever the run mode becomes.
+// Sets a policy that is still undecided. Later changes of the run mode have no effect on it.
 void decide(std::atomic<int32_t>* policy, int32_t value) {
   int32_t undecided = kUndecided;
   policy->compare_exchange_strong(undecided, value);
@@ -104,14 +105,15 @@ void announceContinuing() {
 constinit thread_local bool isReporting = false;
 constinit btkForkLock deciding;
 
-// True when the process has to end, which is for the caller: nothing may be held then.
+// Returns true when the process must end. The caller does that, after all locks are released.
 bool report(const char* routine, const Text& text) {
   decide(&crashOut, !run_mode_is_normal());
   decide(&showDialog, wantsDialog());
   if (!run_mode_is_normal() && routine) {
     msg_printf("%s:  %s\n", routine, text ? text->c_str() : "");
   }
-  // A dialog may wait for the thread that reports meanwhile: that one goes on.
+  // If another thread is deciding, don't wait but continue: its dialog may be
+  // waiting for this thread.
   const std::unique_lock decision(deciding, std::try_to_lock);
   if (!decision) return false;
   if (crashesOut(routine, text)) {
@@ -137,7 +139,7 @@ int reportError(const char* routine, const char* format, va_list arguments) {
   return 1;
 }
 
-// ---- Notes
+// ---- Messages for tests
 
 int reportOrderDebug(const char* routine, const char* format, va_list arguments) {
   if (!isEnabled) return 0;

@@ -1,12 +1,14 @@
-// Reports of errors inside the program: who noticed it, and what is wrong.
+// Reporting internal errors of the program:
 //
 //   dbg_err_crash("xar_swap", "invalid index %d", index);     prints "xar_swap:  invalid index 7"
 //
-// Reports are off until dbg_err_set_enabled, and only a run mode other than 0 (run_mode.h) prints their texts. In
-// such a mode a report may end the process. A text from elsewhere is an argument of "%s", never the format. Formats are
-// those of runtime/print.h, which the compiler can't check: an int64_t is %lld.
+// Reports are off until dbg_err_set_enabled is called. Their texts are printed only in a run mode
+// other than 0 (run_mode.h), where a report may also end the process. Pass a text from elsewhere as
+// an argument for "%s", never as the format. Formats are those of runtime/print.h, which the
+// compiler can't check: an int64_t needs %lld.
 //
-// The answers are 1 when there was something to do, else 0. The routine and the format may be null.
+// Unless stated otherwise, functions return 1 when they have reported something, else 0. The
+// routine and the format may be null.
 #pragma once
 
 #include <cstdarg>
@@ -14,7 +16,8 @@
 
 int dbg_err_crash(const char* routine, const char* format, ...);
 
-// Notes for tests. One that is the same as the last isn't printed again; dbg_err_info needs no switch.
+// Messages for tests. A message that is the same as the last one isn't printed again. dbg_err_info
+// works even if reports are off.
 int dbg_err_order_debug(const char* routine, const char* format, ...);
 int dbg_err_info(const char* routine, const char* format, ...);
 
@@ -24,26 +27,31 @@ enum btkReportKind : int32_t {
   BTK_REPORT_INFO = 2
 };
 
-// One of the three, in a run mode other than 0. The first of the arguments is the format.
+// Reports an error or a message of the given kind, but only in a run mode other than 0. The first
+// of the arguments is the format.
 int dbg_err_report(int32_t kind, const char* routine, va_list arguments);
 
-int error_break(const char* message);                 // for the notice hook, too
-int dbg_err_unimplemented_case(const char* routine);  // 13
+int error_break(const char* message);                 // also calls the notice hook
+int dbg_err_unimplemented_case(const char* routine);  // returns 13
 
-// ---- Switches. Whether a report ends the process is decided by the run mode of the first one, or here
+// ---- Switches
+//
+// Whether a report ends the process depends on the run mode at the first report, or on
+// dbg_err_set_crash_out.
 
-int dbg_err_set_enabled(int32_t on);  // 0
+int dbg_err_set_enabled(int32_t on);  // returns 0
 int32_t dbg_err_is_enabled();
-int dbg_err_set_crash_out(int32_t policy);  // 1 ends it, 0 goes on, -1 decides anew. 0
-int32_t dbg_err_suppress(int32_t on);       // the value before
+int dbg_err_set_crash_out(int32_t policy);  // 1 end, 0 continue, -1 decide at the next report
+int32_t dbg_err_suppress(int32_t on);       // returns the old value
 int32_t dbg_err_is_suppressed();
 
-// ---- Hooks; null takes one away
+// ---- Hooks. Null removes a hook
 
-using btkDialogHook = int(const char* routine, const char* text);  // 0: go on all the same
-using btkTextHook = void(const char16_t* text, int32_t code);      // before the process ends; 69
+using btkDialogHook = int(const char* routine, const char* text);  // return 0 to continue
+// Called before the process ends; `code` is 69.
+using btkTextHook = void(const char16_t* text, int32_t code);
 using btkNoticeHook = void(const char* title, const char* text);
 
-btkDialogHook* dbg_err_set_dialog_hook(btkDialogHook* hook);  // the one before
-btkTextHook* dbg_err_set_text_hook(btkTextHook* hook);        // the new one, as the next
+btkDialogHook* dbg_err_set_dialog_hook(btkDialogHook* hook);  // returns the old hook
+btkTextHook* dbg_err_set_text_hook(btkTextHook* hook);  // this and the next function return `hook`
 btkNoticeHook* dbg_err_set_notice_hook(btkNoticeHook* hook);

@@ -58,7 +58,7 @@ void crashOut() {
   dbg_err_set_text_hook([](const char16_t* text, int32_t code) {
     printf("hook: %s %d\n", plat::ToUtf8(text).c_str(), code);
   });
-  dbg_err_set_dialog_hook([](const char*, const char*) { return 0; });  // nobody is asked
+  dbg_err_set_dialog_hook([](const char*, const char*) { return 0; });  // continue without asking
   dbg_err_crash("routine", "text %d\n\n", 7);
   puts("too far");
 }
@@ -75,7 +75,7 @@ void askFirst() {
   puts("too far");
 }
 
-// Each callback has its turn, though the first one finds an error.
+// All callbacks must run, even if the first one reports an error.
 void reportAtTheEnd() {
   enable(9029);
   add_exit_callback([](int32_t reason) { printf("last callback: %d\n", reason); });

@@ -28,15 +28,17 @@ struct Callback {
 };
 
 constinit btkForkLock callbackLock;
-constinit btkList<Callback> callbacks{};  // the latest last
-// Of the latest callback. A forked child that has none leaves the list alone: its parent may have been changing it.
+constinit btkList<Callback> callbacks{};  // the newest last
+// The process that has registered the newest callback. A forked child without own callbacks doesn't
+// touch the list, since its parent may have been changing it during the fork.
 constinit std::atomic<pid_t> callbackProcess{0};
 
 __attribute__((destructor)) void forgetCallbacks() {
   if (!plat::IsProcessExiting()) callbacks.clear();
 }
 
-// Null: no more. It leaves the list before it runs, so one that fails or ends the process doesn't run again.
+// Returns the next callback, or null. It is removed from the list before it runs, so a callback
+// that fails or ends the process isn't called again.
 btkExitFunction* takeCallback() {
   const pid_t process = getpid();
   if (callbackProcess != process) return nullptr;
@@ -48,7 +50,7 @@ btkExitFunction* takeCallback() {
   return nullptr;
 }
 
-// ---- The rest
+// ---- The other steps
 
 constinit std::atomic<btkExitFunction*> exitHook{nullptr};
 constinit std::atomic<btkExitFunction*> notifyFunction{nullptr};
@@ -59,7 +61,7 @@ void call(const std::atomic<btkExitFunction*>& place, int32_t value) {
   if (btkExitFunction* function = place) function(value);
 }
 
-// The process that has done a step.
+// The process that has done a step, so that a forked child does it again.
 using Step = std::atomic<pid_t>;
 constinit Step memoryTold{0};
 constinit Step notified{0};
@@ -73,7 +75,8 @@ bool isFirst(Step* step) {
 
 constinit std::atomic<pid_t> endingProcess{0};
 
-// Something may fail, and then the process goes on.
+// Marks the process as ending. If a step fails and the process goes on, the
+// destructor removes the mark.
 class Ending {
  public:
   Ending() : before_(endingProcess.exchange(getpid())) {}
@@ -89,7 +92,7 @@ btkExitReason reasonOf(int32_t status) {
   return status == 3 ? BTK_EXIT_ABNORMAL : BTK_EXIT_FAILED;
 }
 
-// Unless the environment says nothing, or no number.
+// Reads the expected exit status. Returns false when the variable isn't set or isn't a number.
 bool expectedStatus(int32_t* status) {
   const char* text = plat::GetEnv("ZEM_EXPECTED_EXIT_STATUS");
   if (!text) return false;
@@ -144,7 +147,7 @@ void btk_exit_low(int32_t status) {
     hook(status);
     return;
   }
-  const Ending ends;  // also while the C library runs what it has registered
+  const Ending ends;  // also during exit() of the C library
   run_exit_callbacks(reasonOf(status));
   btkEndProcess(status);
 }

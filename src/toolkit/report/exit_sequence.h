@@ -1,43 +1,48 @@
-// What happens on the way to the end of the process. Callers use btk_exit (core/exit.h), which survives what fails
-// in it.
+// The steps at the end of the process. Don't call them directly but use btk_exit (core/exit.h),
+// which also handles failures.
 //
-//   1. exit callbacks, the latest first
-//   2. whoever wants to know: the event function, the notify function
-//   3. what remove_at_exit.h has to remove
+//   1. exit callbacks, the newest first
+//   2. the event function and the notify function
+//   3. removing what was registered in remove_at_exit.h
 //   4. the final function
 //
-// Each happens once. A forked child that ends leaves its parent's callbacks, files and folders alone.
+// Each step is done once. A forked child that ends doesn't run the callbacks of its parent and
+// doesn't remove its parent's files and folders.
 #pragma once
 
 #include <cstdint>
 
 enum btkExitReason : int32_t {
-  BTK_EXIT_GOOD = 1,      // with status 0
-  BTK_EXIT_FAILED = 2,    // with any but 0 and 3
-  BTK_EXIT_ABNORMAL = 3,  // with status 3
+  BTK_EXIT_GOOD = 1,      // status 0
+  BTK_EXIT_FAILED = 2,    // any other status
+  BTK_EXIT_ABNORMAL = 3,  // status 3
   BTK_EXIT_SERIOUS = 4,   // after a serious internal error
 };
 
 using btkExitFunction = void(int32_t reason);
 
-// 1, or 0 without memory. A callback may end the process, too: the others then run from there.
+// Returns 1, or 0 when memory is short. A callback may itself end the process; the remaining
+// callbacks run then, too.
 int32_t add_exit_callback(btkExitFunction* callback);
-int32_t remove_exit_callback(btkExitFunction* callback);  // the latest like it; 0: there is none
+// Removes the newest registration. Returns 0 when there is none.
+int32_t remove_exit_callback(btkExitFunction* callback);
 
-// In place of the whole sequence, with the status. The process ends only if the hook does it.
+// The hook gets the exit status and replaces the whole sequence. Unless the hook ends the
+// process, it goes on.
 void set_zok_exit_func(btkExitFunction* hook);
 
-// ---- Each answers what it got; null takes the function away
+// ---- These functions return their argument. Null removes the function
 
 btkExitFunction* set_exit_notify_func(btkExitFunction* function);
-btkExitFunction* set_exit_event_func(btkExitFunction* function);  // gets 1, at an abnormal end 3
+btkExitFunction* set_exit_event_func(btkExitFunction* function);  // gets 1, or 3 at an abnormal end
 btkExitFunction* set_final_exit_func(btkExitFunction* function);
 
-// ---- For the operations that end the process
+// ---- For functions that end the process
 
-void btk_exit_low(int32_t status);  // ends it; ZEM_EXPECTED_EXIT_STATUS turns that status into 0
-void run_exit_callbacks(int32_t reason);       // 1 to 4
-void exit_notify_and_cleanup(int32_t reason);  // 2 and 3
-void notify_abnormal_exit();                   // each time
+// Ends the process. The status that ZEM_EXPECTED_EXIT_STATUS names is changed to 0.
+void btk_exit_low(int32_t status);
+void run_exit_callbacks(int32_t reason);       // does steps 1 to 4
+void exit_notify_and_cleanup(int32_t reason);  // does steps 2 and 3
+void notify_abnormal_exit();                   // calls the functions of step 2, each time
 
-bool btkIsEnding();  // 1 to 4 are at work
+bool btkIsEnding();  // true while steps 1 to 4 are being done

@@ -1,4 +1,4 @@
-// Each way for a process to end, in a child of its own.
+// Tests each way in which a process can end, in a child process.
 #include "toolkit/report/exit_sequence.h"
 
 #include <gtest/gtest.h>
@@ -86,7 +86,7 @@ void endAForkedChild() {
 const struct {
   const char* name;
   void (*run)();
-  const char* expected;  // status
+  const char* expected;  // exit status
   const char* output;
   int status;
 } cases[] = {
@@ -134,7 +134,7 @@ TEST(ExitSequence, DISABLED_removal) {
   }
   EXPECT_EQ(keep_at_exit_w(u"KEPT"), 0);
   EXPECT_EQ(keep_at_exit_w(u"kept"), 1);
-  std::filesystem::create_directory("later");  // it was registered as a file
+  std::filesystem::create_directory("later");  // registered as a file, now it is a folder
   EXPECT_EQ(keep_at_exit("later"), 0);
   if (fork() == 0) btk_exit(0);
   int status;

@@ -1,7 +1,8 @@
-// A lock for a variable of a module, for what a process still needs when its host has forked it.
+// A recursive lock that still works in a forked child, for global variables that the child needs.
 //
-// The child finds it free, whoever held it in the parent: that thread isn't there to give it back. A change may have
-// stopped halfway then, so each step of one leaves what can be read. The owner may lock again, and unlocks as often.
+// In the child the lock is free, even if another thread of the parent held it during the fork: that
+// thread doesn't exist in the child. It may have been interrupted while changing the variable, so
+// the variable must be readable after each step of a change.
 #pragma once
 
 #include <unistd.h>
@@ -22,7 +23,7 @@ class btkForkLock {
   }
 
  private:
-  // 0, or the thread that has it.
+  // Tries to take the lock. Returns 0, or the thread that holds it.
   pid_t take() {
     const pid_t self = gettid();
     pid_t owner = 0;

@@ -1,4 +1,5 @@
-// Inside the library: formatted text that leaves nothing behind in its thread, as str_vprintf_alloc does.
+// Inside the library: formatted text as a std::string. Unlike str_vprintf_alloc, this doesn't use
+// the thread's buffers.
 #pragma once
 
 #include <cstdarg>
@@ -6,15 +7,16 @@
 #include <optional>
 #include <string>
 
-// None for no format, or one that can't be printed.
+// Returns nothing when `format` is null or invalid.
 std::optional<std::string> btkFormatted(const char* format, va_list arguments);
 
-// Declares `text`, the same of a function that ends with "format, ...".
+// For functions whose parameters end with "format, ...": declares the variable `text` with the
+// result of btkFormatted.
 #define BTK_FORMATTED(text)                                                \
   va_list arguments;                                                       \
   va_start(arguments, format);                                             \
   const std::optional<std::string> text = btkFormatted(format, arguments); \
   va_end(arguments)
 
-// To so many bytes, and whole characters.
+// Cuts a text to at most `bytes` bytes, without cutting a character in half.
 void btkCut(std::string* text, size_t bytes);

@@ -19,7 +19,7 @@ constinit std::atomic<btkStopFilter*> stopFilter{nullptr};
 constinit btkForkLock writing;
 constinit thread_local bool isWriting = false;
 constinit char fileName[260] = "";
-constinit bool isFirstMessage = true;  // in the file
+constinit bool isFirstMessage = true;  // the next message is the first in the file
 
 class Writing {
  public:
@@ -46,7 +46,7 @@ void writeHeader(pfa* stream, btkMessageLevel level, const char* routine, char s
   }
 }
 
-// Null: standard error.
+// Returns null for standard error.
 pfaOwner openFile() {
   const char* mode = isFirstMessage ? "w" : "a";
   return pfaOwner(fileName[0] ? pfa_fopen_name(fileName, mode, PFA_AS_NAMED) : nullptr);
@@ -72,7 +72,7 @@ void msg_write(btkMessageLevel level, const char* routine, char severity, const 
     stops = level == BTK_MESSAGE_FATAL && stopsAt(routine);
     if (isOn) writeMessage(level, routine, severity, format, arguments);
   }
-  if (stops) btk_serious_internal_error();  // with nothing held
+  if (stops) btk_serious_internal_error();  // after the lock was released
 }
 
 #define WRITE(level, severity)                            \

@@ -11,10 +11,10 @@ struct name_list_notify_rec {
   uint32_t kind;
   void* data;
   name_list_notify_rec* next;
-  int32_t active;  // else it is free for the next one
+  int32_t active;  // 0: the record can be used again
 };
 
-// All of this belongs to the host's thread.
+// Only the host's own thread uses these variables.
 constinit name_list_notify_rec* latest = nullptr;
 constinit bool isHooked = false;
 

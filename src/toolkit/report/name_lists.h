@@ -1,5 +1,6 @@
-// Who wants to hear when the host's lists of names change. The host provides "ZemNameListNotificationAdd" and
-// "ZemNLRenameNotificationAdd" (named_functions.h) before the first one registers.
+// Callbacks for changes in the host's lists of names. The host must provide the functions
+// "ZemNameListNotificationAdd" and "ZemNLRenameNotificationAdd" (named_functions.h) before the
+// first callback is registered.
 #pragma once
 
 #include <cstdint>
@@ -10,7 +11,7 @@ enum btkNameListKind : uint32_t {
   BTK_NAME_LIST_RENAME = 2
 };
 
-// `data` is the registrant's; the others are the host's.
+// `data` is the argument of zem_name_list_notify_add; the others come from the host.
 using btkNameListCallback = void(uint32_t kind, void* data, uint32_t event, void* first,
                                  void* second);
 
@@ -18,7 +19,7 @@ void zem_name_list_notify_add(uint32_t kind, btkNameListCallback* callback, void
 int32_t zem_name_list_notify_remove(uint32_t kind, btkNameListCallback* callback, void* data);
 void name_list_notify_dispatch(uint32_t kind, uint32_t event, void* first, void* second);
 
-// ---- What the host calls. 0
+// ---- Functions that the host calls. They return 0
 
 int32_t name_list_notify_relay0(uint32_t event, int32_t, int32_t, void* first);
 int32_t name_list_notify_relay1(uint32_t event, int32_t, int32_t, void* first);

@@ -23,7 +23,7 @@ btkFunction* function() {
 }
 int call(const char* name) { return reinterpret_cast<int (*)(int, double)>(zem_call(name))(7, 7); }
 
-// With a table of its own for the process.
+// Each test has a new, empty table.
 struct NamedFunctions : testing::Test {
   NamedFunctions() { zem_set_func_table(nullptr); }
   ~NamedFunctions() {
@@ -108,7 +108,8 @@ void hear(uint32_t kind, void* data, uint32_t event, void*, void*) {
 
 }  // namespace
 
-// The host is asked once in a process, and places are taken again.
+// The host's functions are called only once in a process, so this runs in a process of its own.
+// Records of removed callbacks are used again.
 TEST_F(NamedFunctions, DISABLED_lists) {
   char a[] = "a", b[] = "b", c[] = "c";
   const auto hook = [](int32_t, decltype(&name_list_notify_relay0), int32_t, int32_t) {
@@ -122,7 +123,7 @@ TEST_F(NamedFunctions, DISABLED_lists) {
   name_list_notify_relay1(5, 0, 0, nullptr);
   EXPECT_EQ(zem_name_list_notify_remove(1, hear, b), 1);
   EXPECT_EQ(zem_name_list_notify_remove(1, hear, b), 0);
-  zem_name_list_notify_add(2, hear, c);  // in the place of b
+  zem_name_list_notify_add(2, hear, c);  // uses the record of b
   name_list_notify_relay0(6, 0, 0, nullptr);
   name_list_notify_relay1(7, 0, 0, nullptr);
   name_list_rename_relay(8, 0, 0, nullptr, nullptr);

@@ -1,15 +1,16 @@
-// Signals that the process sends itself. -1 stands for one that this system doesn't have.
+// Sending signals to this process. -1 stands for a signal that this system doesn't have.
 #pragma once
 
 #include <cstdint>
 
 enum btkSignalStatus : int32_t {
   BTK_SIGNAL_RAISED = 0,
-  BTK_SIGNAL_REFUSED = 3,  // by the C library
+  BTK_SIGNAL_REFUSED = 3,  // the C library refused to send it
   BTK_SIGNAL_MISSING = 4,
 };
 btkSignalStatus sig_raise(int32_t signal);
 
-// Says on standard error what it does and what became of it. False when it wasn't raised.
+// Sends a signal and prints messages about it to standard error. Returns false when
+// it couldn't be sent.
 bool raise_signal_verbose(int32_t signal);
 btkSignalStatus raise_signal_code(int32_t signal);

@@ -18,7 +18,7 @@
 namespace {
 
 struct Registered {
-  std::u16string name;  // as it was given
+  std::u16string name;  // the name with which it was registered
   std::u16string path;
   pid_t process;
 };
@@ -26,14 +26,15 @@ struct Registered {
 constinit btkForkLock registeredLock;
 constinit btkList<Registered*> files{};
 constinit btkList<Registered*> folders{};
-// Of the latest path. A forked child that has none leaves the lists alone: its parent may have been changing them.
+// The process that has registered the newest path. A forked child without own paths doesn't touch
+// the lists, since its parent may have been changing them during the fork.
 constinit std::atomic<pid_t> latestProcess{0};
 
 void forget(btkList<Registered*>* list) {
   for (Registered* entry : *list) delete entry;
   list->clear();
 }
-// After a plain return from main, which doesn't go through exit_sequence.h.
+// Needed for a return from main, which doesn't use exit_sequence.h.
 __attribute__((destructor)) void removeAndForget() {
   remove_registered_at_exit();
   if (plat::IsProcessExiting()) return;
@@ -107,7 +108,8 @@ void remove_registered_at_exit() {
   forget(&ownFolders);
 }
 
-// What nobody may write can be deleted all the same: only the folder's rights matter.
+// Write-protected files need no special treatment on Linux, where only the permissions of the
+// folder matter.
 bool delete_file_forced_w(const char16_t* path) { return path && *path && btk_DeleteFileW(path); }
 
 bool SysRemoveDirAsyncSafe(const char16_t* path) {

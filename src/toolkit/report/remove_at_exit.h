@@ -1,27 +1,30 @@
-// Files and folders that are to go when the process ends, also by a plain return from main, or this module is unloaded:
-// files first, then the folders, the latest first. A folder with something else in it stays and is reported. After a
-// crash all of them stay.
+// Files and folders that are removed when the process ends, also by a return from main, or when
+// this module is unloaded. Files are removed first, then the folders, the newest first. A folder
+// that isn't empty is kept and reported. After a crash nothing is removed.
 //
-// A path counts as a folder if there is one at the time of the call. Where it leads is settled then, too: it may be
-// relative, though the current folder changes.
+// When a path is registered, it is decided whether it is a file or a folder, and a relative path is
+// made absolute.
 //
-// Only the process that registered a path removes it, not its forked children.
+// A path is removed only by the process that has registered it, not by a forked child.
 #pragma once
 
 #include <cstdint>
 
-// 1; 0 for no path.
+// Return 1, or 0 for null or an empty path.
 int32_t remove_at_exit(const char* path);
 int32_t remove_at_exit_w(const char16_t* path);
 
-// 1 when the path was registered by the same name, as what it is now.
+// Remove a path from the list. Return 1 when it was registered under the same name and is still of
+// the same kind, file or folder.
 int32_t keep_at_exit(const char* path);
 int32_t keep_at_exit_w(const char16_t* path);
 
-// ---- For the end itself, and for others who remove things. True when it's gone
+// ---- For the end of the process, and for others who remove files
+//
+// Functions that return a bool return true on success.
 
 void remove_registered_at_exit();
-bool delete_file_forced_w(const char16_t* path);   // also one that nobody may write
-bool SysRemoveDirAsyncSafe(const char16_t* path);  // reports one that isn't empty
+bool delete_file_forced_w(const char16_t* path);   // also removes write-protected files
+bool SysRemoveDirAsyncSafe(const char16_t* path);  // reports a folder that isn't empty
 
 bool path_is_directory_w(const char16_t* path);

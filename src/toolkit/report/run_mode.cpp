@@ -20,8 +20,7 @@ constinit std::atomic<int32_t> currentMode{BTK_RUN_NORMAL};
 
 constinit btkForkLock addedLock;
 constinit btkList<int32_t> added{};
-constinit std::atomic<bool> hasAdded{
-    false};  // file access asks all the time, and there are none as a rule
+constinit std::atomic<bool> hasAdded{false};  // true if `added` has entries; needs no lock
 
 __attribute__((destructor)) void forgetAddedModes() {
   if (!plat::IsProcessExiting()) added.clear();

@@ -42,7 +42,7 @@ constexpr int32_t kUnset = 0, kForbidden = 2, kAllowed = 3;
 constinit btkForkLock allowLock;
 constinit int32_t allowMode = kUnset;
 constinit int32_t allowIsLocked = 0;
-constinit bool isRead = false;  // the environment
+constinit bool isRead = false;  // the environment variable was read
 
 }  // namespace
 

@@ -1,20 +1,23 @@
-// The end after an error that leaves no way on.
+// Ending the process after an error that makes it impossible to continue.
 #pragma once
 
 #include <cstdint>
 
-// To whoever guards the work (platform/win/except.h), else through exit_sequence.h with status 2. It comes back, with
-// 0, when the process is ending already: the end goes on.
+// Raises a failure for the guard of the current work (platform/win/except.h). Without a guard, ends
+// the process with status 2 (exit_sequence.h). Returns 0 if the process is already ending.
 int btk_serious_internal_error();
 
-// With a mode other than 0, SIGSEGV takes the place of the orderly end, for debuggers and the host's own handler.
+// With a mode other than 0, SIGSEGV is raised instead of ending the process in the normal way, for
+// debuggers and the host's signal handler.
 void btk_set_serious_error_signal(int32_t mode);
 
-// ---- Whether tests may crash: 2 no, 3 yes. ALLOW_CRASH says so, unless somebody has set it before: anything but
-// ALWAYS is 2
+// ---- Whether tests may crash: 2 no, 3 yes
+//
+// If nobody has set this before, the environment variable ALLOW_CRASH decides: ALWAYS or an unset
+// variable mean yes, any other value no.
 
 int32_t btk_get_allow_crash();
 
-// The mode before. What was set with `lock` 1 changes only by another such call.
+// Returns the old mode. After a call with `lock` 1, only another such call can change the mode.
 int32_t btk_set_allow_crash(int32_t mode, int32_t lock);
 int32_t btk_set_allow_crash_unlocked(int32_t mode);

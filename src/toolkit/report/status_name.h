@@ -1,6 +1,5 @@
-// The names of what the host's functions answer.
 #pragma once
 
 #include <cstdint>
 
-const char* tk_status_name(int32_t status);  // "ZEM_TK_NO_ERROR" for 0; "" for an unknown one
+const char* tk_status_name(int32_t status);  // "ZEM_TK_NO_ERROR" for 0; "" for an unknown code

@@ -23,7 +23,7 @@ int32_t regression_testing() {
 
 namespace {
 
-// For one step of a registry path.
+// Returns the last 32 bytes of a text, changed so that it can be a single part of a registry path.
 std::string ending(std::string_view text) {
   constexpr size_t kMost = 32;
   if (text.size() > kMost) text.remove_prefix(text.size() - kMost);
@@ -83,7 +83,7 @@ int64_t smgr_api_is_stored_in_dex(intptr_t a, intptr_t b) {
 namespace {
 
 constinit std::atomic<int32_t> inputMode{0};
-constexpr int32_t kModeChanges = 0;  // an event
+constexpr int32_t kModeChanges = 0;  // number of the event
 
 btkFunction* untyped(btkInputModeListener* listener) {
   return reinterpret_cast<btkFunction*>(listener);

@@ -1,49 +1,55 @@
-// Small switches of the process, for tests and for services that only some hosts have.
+// Small global switches, for tests and for services that only some hosts have.
 #pragma once
 
 #include <cstdint>
 
-// ---- Tests: Z_PERF is set, or the run mode is one of theirs
+// ---- Tests. They are running when Z_PERF is set or the run mode is one for tests
 
 int32_t regression_testing();
 
-// Keeps the settings of tests apart from the user's. Leaves `prefix` alone unless tests run.
+// Returns a prefix that separates the settings of tests from those of the user. Leaves `*prefix`
+// unchanged unless tests are running.
 void regtest_registry_prefix(const char** prefix);
 
-// ---- The storage manager's services (named_functions.h), as they are at the first call. 0 without them
+// ---- Functions of the storage manager
+//
+// They are looked up once by name (named_functions.h), and return 0 when there
+// is no storage manager.
 
 int64_t smgr_api_get_stored_version(intptr_t a, intptr_t b, intptr_t c, intptr_t d);
 int64_t smgr_api_dex_is_allowed(intptr_t a);
 int64_t smgr_api_is_stored_in_dex(intptr_t a, intptr_t b);
 
-// ---- Input mode: 0 when somebody can answer questions
+// ---- Input mode: 0 when a user can answer questions
 
 int32_t get_input_mode();
-void set_input_mode(int32_t mode);  // tells the listeners, when that is a change
+void set_input_mode(int32_t mode);  // calls the listeners if the mode changes
 
-// Any function with these arguments, the data being what it was registered with. The id, or -1.
+// Called with the `data` of input_mode_listen. That function returns an id, or -1 on failure.
 using btkInputModeListener = int32_t(int32_t id, void* null, int32_t mode, void* data);
 int32_t input_mode_listen(btkInputModeListener* listener, void* data);
-int32_t input_mode_unlisten(btkInputModeListener* listener);  // each time that it listens. 0
-int32_t input_mode_unlisten_id(int32_t id);                   // 0
-int32_t input_mode_key();  // of these events (files/handles/notifications.h)
+// Removes all registrations of the listener. Returns 0.
+int32_t input_mode_unlisten(btkInputModeListener* listener);
+int32_t input_mode_unlisten_id(int32_t id);  // returns 0
+int32_t input_mode_key();  // identifies these events in files/handles/notifications.h
 
-// ---- Others
+// ---- Other switches
 
 enum btkThrottleEvent : int32_t { BTK_THROTTLE_RESET = 2, BTK_THROTTLE_COUNT = 3 };
-int32_t event_throttle(int32_t event);  // 0 for the first 49 counted ones, else 1
+int32_t event_throttle(int32_t event);  // returns 0 for the first 49 counted events, then 1
 
 int32_t util_flag();
-int32_t set_util_flag(int32_t value);  // the one before
+int32_t set_util_flag(int32_t value);  // returns the old value
 
-// Whether a program shows what is picked: ZEM_SHOW_PICKS_MODE at the first call, or run mode 1112 at any.
+// True when a program shows what the user picks: ZEM_SHOW_PICKS_MODE was set at the first call, or
+// run mode 1112 was active at any call.
 int32_t show_picks_mode();
 
-// ---- Values that nothing else reads
+// ---- Values that the toolkit only stores
 
-uint32_t set_aux_value(uint32_t value);  // the one before
+uint32_t set_aux_value(uint32_t value);  // returns the old value
 uint32_t aux_value();
-uint32_t util_counter_next();  // from 1 on
+uint32_t util_counter_next();  // begins with 1
 uint32_t util_counter_get();
-uint32_t util_value_set(uint32_t value);  // the new one
+uint32_t util_value_set(uint32_t value);  // returns the new value
 uint32_t util_value_get();

@@ -11,7 +11,7 @@ template <class Character>
 const btkSystemVersion<Character>& cached() {
   static const btkSystemVersion<Character> version = [] {
     const win::SystemVersion system = win::GetSystemVersion();
-    constexpr uint32_t kPlatform = 2;  // the family that is still made
+    constexpr uint32_t kPlatform = 2;  // 2: the only family that is still developed
     constexpr uint8_t kWorkstation = 1, kServer = 3;
     btkSystemVersion<Character> all = {};
     all.size = sizeof(all);

@@ -1,4 +1,4 @@
-// The version of the system as programs for Windows ask for it: 10.0.
+// The version of the system that is reported to programs written for Windows: 10.0.
 #pragma once
 
 #include <cstddef>
@@ -6,7 +6,7 @@
 
 template <class Character>
 struct btkSystemVersion {
-  uint32_t size;  // bytes that the caller has room for
+  uint32_t size;  // size of the caller's record in bytes
   uint32_t major, minor, build, platform;
   Character servicePack[128];
   uint16_t servicePackMajor, servicePackMinor, suites;
@@ -14,9 +14,10 @@ struct btkSystemVersion {
 };
 static_assert(sizeof(btkSystemVersion<char>) == 156 && sizeof(btkSystemVersion<char16_t>) == 284);
 
-int32_t os_version_init();  // 1. The others do it, too
+int32_t os_version_init();  // returns 1; the other functions call it, too
 
-// 1. They fill as much as the caller's `size` says, and leave the whole record's size in it.
+// Return 1. They fill only as many bytes as version->size allows; `size` itself becomes that
+// of the whole record.
 int32_t GetVersionEx_cached(btkSystemVersion<char>* version);
 int32_t GetVersionExW_cached(btkSystemVersion<char16_t>* version);
 

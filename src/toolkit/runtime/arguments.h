@@ -1,9 +1,9 @@
-// Inside the library: for functions that end with "format, ...".
+// Inside the library: the body of functions whose parameters end with "format, ...".
 #pragma once
 
 #include <cstdarg>
 
-// The whole body: `call` gets the rest as `arguments`.
+// Calls `call`, which finds the variable arguments in `arguments`, and returns its result.
 #define BTK_WITH_ARGUMENTS(call) \
   va_list arguments;             \
   va_start(arguments, format);   \

@@ -34,7 +34,8 @@ TEST(Classes, CaseOfTexts) {
   EXPECT_TRUE(text == std::u16string(u"a")) << "half a character";
 }
 
-// {1, 'o', 2} stands for one character.
+// The units {1, 'o', 2} are an escape run that stands for one character, so the
+// 'o' must not change.
 TEST(Classes, CaseLeavesSignsAlone) {
   char16_t text[10];
   btk_wcsupr(u"x\1o\2y", text);

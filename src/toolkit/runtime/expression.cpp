@@ -1,5 +1,5 @@
-// The parser: by precedence, with a stack of operators that wait for their right operand (Dijkstra's shunting
-// yard).
+// The parser of formulas. It handles precedence with a stack of operators that wait for their right
+// operand (Dijkstra's shunting-yard algorithm).
 #include "toolkit/runtime/expression.h"
 
 #include <cmath>
@@ -32,7 +32,7 @@ constexpr struct {
     {u"if", IF, true},
 };
 
-// 0 binds tightest.
+// Returns the precedence of an operator; 0 is the highest.
 int levelOf(Operator code) {
   switch (code) {
     case MINUS:
@@ -62,7 +62,8 @@ int levelOf(Operator code) {
   }
 }
 
-// Whether `waiting` comes before what follows it.
+// True when the operator `waiting`, on top of the stack, must be applied before
+// the operator `next`.
 bool isFirst(Operator waiting, Operator next) {
   if (waiting == OPEN || next == OPEN) return false;
   if (waiting == MINUS && next == POWER) return false;  // -2^2 is -4
@@ -111,7 +112,8 @@ class Parser {
     return true;
   }
 
-  // Behind an operator only a '-' may follow, and is a sign then.
+  // True when an operand or a sign can follow. After an operator, '-' is the only operator that
+  // can, and it is then a sign.
   bool isOperandNext() {
     skipBlanks();
     isSign_ = *at_ == '-';
@@ -138,7 +140,7 @@ class Parser {
   bool readName();
 
   const char16_t* at_;
-  bool isSign_ = false;  // the '-' at `at_`
+  bool isSign_ = false;  // the '-' at the current position is a sign
   std::vector<Operator> waiting_;
 };
 

@@ -10,11 +10,11 @@ namespace {
 using namespace expression;
 
 constexpr double kNear = 1e-9;        // closer numbers are equal
-constexpr double kLargestPower = 85;  // of e: below the range of single precision
-constexpr double kNearWhole = 1e-4;   // of an exponent
+constexpr double kLargestPower = 85;  // e^85 still fits into single precision
+constexpr double kNearWhole = 1e-4;  // exponents that are so close to a whole number count as whole
 constexpr double kDegree = std::numbers::pi / 180;
 
-// Of an operation: nothing when its operands don't suit it.
+// The result of an operation; empty when the operands have the wrong type or value.
 using Result = std::optional<Value>;
 
 bool isNear(double a, double b) { return std::abs(a - b) < kNear; }

@@ -103,7 +103,7 @@ TEST(Expression, Faults) {
 
 namespace {
 
-// A formula with all its parentheses, and what it is worth.
+// A formula with all its parentheses, and its value.
 struct Formula {
   std::string text;
   double value;
@@ -145,7 +145,7 @@ TEST(Expression, NestedOnes) {
   }
 }
 
-// Without parentheses, by the levels alone.
+// Random formulas without parentheses, so only precedence matters.
 TEST(Expression, Precedence) {
   std::mt19937 random(2);
   for (int i = 0; i < 2000; i++) {

@@ -1,4 +1,4 @@
-// Inside the library: a formula between its parser and its evaluator.
+// Inside the library: a parsed formula, which the parser passes to the evaluator.
 #pragma once
 
 #include <string>
@@ -14,13 +14,13 @@ using Value = std::variant<double, std::u16string, bool>;
 inline constexpr size_t kLongestText = 80;
 
 enum Operator {
-  OPERAND = -1,  // none: a value
+  OPERAND = -1,  // not an operator but a value
   ADD = 0,
   SUBTRACT = 1,
   MULTIPLY = 2,
   DIVIDE = 3,
   POWER = 4,
-  OPEN = 5,  // a parenthesis, never in a parsed formula
+  OPEN = 5,  // a parenthesis, used only while parsing
   MINUS = 7,
   SIN = 9,
   COS = 10,
@@ -57,12 +57,12 @@ enum Operator {
 
 struct Token {
   Operator code = OPERAND;
-  Value value;  // of an OPERAND
+  Value value;  // valid if `code` is OPERAND
 };
 
 }  // namespace expression
 
-// Each operator stands behind its operands.
+// Evaluates a formula in postfix notation, where each operator follows its operands.
 btkExpressionStatus wexpr_eval_postfix(const std::vector<expression::Token>& tokens,
                                        expression::Value* value);
 

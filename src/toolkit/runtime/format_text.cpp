@@ -90,7 +90,7 @@ int zem_wprintf_xar(char16_t** to, const char16_t* format, ...) {
 // ---- Input
 
 int str_vsscanf_ex(const char* text, uint32_t* consumed, const char* format, va_list arguments) {
-  char* start = const_cast<char*>(text);  // which is only read
+  char* start = const_cast<char*>(text);  // the text is only read
   btkSinkContext source = {nullptr, start, start, start + strlen(text)};
   int64_t count = 0;
   const int stored = btk_scanf_stream_low(&source, &btk_memory_sink_ops, format, arguments, &count);

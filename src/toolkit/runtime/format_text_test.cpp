@@ -24,7 +24,7 @@ TEST(FormatText, StaysForTenMore) {
   std::thread([&] {
     btkThreadContext* context = btk_thread_context_create(nullptr);
     EXPECT_NE(str_printf_alloc(nullptr, "other"), first);
-    btk_thread_context_delete(context);  // and its texts
+    btk_thread_context_delete(context);  // also frees the thread's texts
   }).join();
   EXPECT_STREQ(first, "\xC3\xA9");
 }
@@ -41,12 +41,12 @@ char* ringPrint(char* to, int32_t size, const char* format, ...) {
 
 TEST(FormatText, IntoABuffer) {
   char text[10] = "abc";
-  EXPECT_EQ(str_printf_alloc(text, "%s%s", text, text), text);  // its own text is an argument
+  EXPECT_EQ(str_printf_alloc(text, "%s%s", text, text), text);  // the arguments are the target
   EXPECT_STREQ(text, "abcabc");
   EXPECT_EQ(ringPrint(text, 0, "x"), text);
   EXPECT_STREQ(text, "abcabc");
   EXPECT_STREQ(ringPrint(text, 4, "%d", 12345), "123");
-  EXPECT_STREQ(ringPrint(text, 4, "ab\xC3\xA9"), "ab");  // no half character
+  EXPECT_STREQ(ringPrint(text, 4, "ab\xC3\xA9"), "ab");  // no character is cut in half
   EXPECT_STREQ(ringPrint(text, 5, "ab\xC3\xA9"), "ab\xC3\xA9");
 }
 

@@ -1,4 +1,5 @@
-// Damaged formats, input and formulas: foundation/fuzz/fuzz.h.
+// Passes damaged formats, input and formulas to this folder's functions, see
+// foundation/fuzz/fuzz.h.
 #include "toolkit/fuzz.h"
 
 #include <cstring>
@@ -18,7 +19,8 @@ namespace {
 using fuzz::below;
 using fuzz::check;
 
-// A block of its own, so that the sanitizer sees the first byte behind it.
+// Copies a text to a block of exactly its size, so that the sanitizer notices a
+// read beyond its end.
 template <class Unit>
 std::unique_ptr<Unit[]> blockOf(const std::basic_string<Unit>& text) {
   auto block = std::make_unique<Unit[]>(text.size() + 1);
@@ -26,7 +28,7 @@ std::unique_ptr<Unit[]> blockOf(const std::basic_string<Unit>& text) {
   return block;
 }
 
-// Into a buffer of any size, of which nothing but its last byte may tell that it was too small.
+// Prints into a buffer of random size. The text must end within the buffer, even if it is cut.
 template <class Unit, class Print, class... Arguments>
 void printTo(Print print, const Unit* format, Arguments... arguments) {
   const size_t room = 1 + below(60);

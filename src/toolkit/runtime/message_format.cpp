@@ -10,10 +10,10 @@ namespace {
 
 constexpr struct {
   const char* suffix;
-  const char* replacement;  // null: it stays as it is
+  const char* replacement;  // null: the specification is kept as it is
   btkPrintfType type;
 } kSpecifications[] = {
-    // the first that fits, in any case
+    // The first row that fits is used; case doesn't matter.
     {"I64d", nullptr, BTK_PRINTF_INT64}, {"I64i", nullptr, BTK_PRINTF_INT64},
     {"I64o", nullptr, BTK_PRINTF_INT64}, {"I64u", nullptr, BTK_PRINTF_INT64},
     {"I64x", nullptr, BTK_PRINTF_INT64}, {"ld", nullptr, BTK_PRINTF_LONG},
@@ -44,7 +44,7 @@ int parse_conver_spec(const char** format, btkPrintfType* type, std::string* spe
   const auto stars = static_cast<int>(std::count(spec->begin(), spec->end(), '*'));
   for (const auto& [suffix, replacement, kind] : kSpecifications) {
     const size_t length = strlen(suffix);
-    // %s and %S differ in nothing but their case.
+    // %s and %S differ only in case, so 'S' must match exactly.
     if (!plat::StartsIgnoringCase(at, suffix) || (*at == 'S' && *suffix != 'S')) continue;
     spec->append(replacement ? replacement : std::string(at, length));
     *format = at + length;
@@ -106,7 +106,7 @@ int32_t zem_status_to_tk_error(int32_t status) {
       return -4;
     case 9:  // can't be opened
       return -24;
-    case 105:  // exists
+    case 105:  // exists already
       return -5;
     default:
       return -1;

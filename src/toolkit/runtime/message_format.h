@@ -1,5 +1,5 @@
-// Formats that aren't printed as they are: one specification at a time, and the host's messages, whose
-// arguments have numbers ("Model %0s has %1d parts").
+// Parsing formats without printing them: single specifications, and the messages of the host, whose
+// arguments are numbered ("Model %0s has %1d parts").
 #pragma once
 
 #include <cstdint>
@@ -12,17 +12,16 @@ enum btkPrintfType : int32_t {
   BTK_PRINTF_INT = 1,
   BTK_PRINTF_DOUBLE = 2,
   BTK_PRINTF_TEXT = 3,
-  BTK_PRINTF_WIDE_TEXT =
-      4,                // for the formatter it becomes %s, as paths do: turn the argument first
-  BTK_PRINTF_LONG = 5,  // 32 bits
+  BTK_PRINTF_WIDE_TEXT = 4,  // the formatter gets %s, as for paths: convert the argument first
+  BTK_PRINTF_LONG = 5,       // a number of 32 bits
   BTK_PRINTF_PATH = 6,
   BTK_PRINTF_FILE_PATH = 7,
   BTK_PRINTF_INT64 = 8,
   BTK_PRINTF_POINTER = 9,
 };
 
-// Takes the specification that begins with the '%' at `*format`, in the spelling of print.h. The answer is the
-// number of its '*'. One that isn't known aborts.
+// Reads the specification that begins with the '%' at `*format`, and converts it to the notation of
+// print.h. Returns how many '*' it has. Calls btk_abort for an unknown one.
 int parse_conver_spec(const char** format, btkPrintfType* type, std::string* spec);
 
 // ---- Messages of the host
@@ -44,8 +43,8 @@ struct btkMessageArguments {
 
 constexpr int32_t BTK_MESSAGE_WRONG = -30;
 
-// What a message takes. 0, or BTK_MESSAGE_WRONG.
+// Determines the arguments that a message needs. Returns 0 or BTK_MESSAGE_WRONG.
 int32_t msg_format_scan_args(const char* format, btkMessageArguments* arguments);
 
-// The status of a file operation as the host numbers it.
+// Converts the status of a file operation to the status codes of the host.
 int32_t zem_status_to_tk_error(int32_t status);

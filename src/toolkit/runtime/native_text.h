@@ -1,6 +1,8 @@
-// Inside the library: what a session without Unicode does to the run-time table.
+// Inside the library: switches text conversion to the system's encoding, for a
+// session without Unicode.
 #pragma once
 
-// All conversions of the toolkit's narrow text (btk_cur_mbs_to_wcs ...) become those of the system's
-// (btk_nat_mbs_to_wcs ...) and follow these from then on. A layer that was installed goes.
+// Makes all conversions of narrow text (btk_cur_mbs_to_wcs and others) call those for the system's
+// encoding (btk_nat_mbs_to_wcs and others), even if these are replaced later. Functions that
+// another layer has installed for them are removed.
 void btkUseNativeText();

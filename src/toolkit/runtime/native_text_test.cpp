@@ -9,7 +9,7 @@
 
 namespace {
 
-// A system whose narrow text is ISO 8859-1.
+// Simulates a system whose narrow text is ISO 8859-1.
 void useLatin1() {
   btkRtlFuncs functions;
   functions.set(btk_nat_mbs_to_wcs,
@@ -32,7 +32,8 @@ void useLatin1() {
   btk_rtl_install_layer(functions);
 }
 
-// The lengths of two bytes and of one character, each through every conversion.
+// Converts a text of two bytes and one of one character with every function, and returns the
+// lengths of the results.
 std::string lengths() {
   const char* const narrow = "\xC3\xA9";
   const char16_t* const wide = u"\xE9";
@@ -65,7 +66,8 @@ TEST(NativeText, OneSwitchChangesAllConversions) {
             "111222 222111 222111");
 }
 
-// The same results as the functions for UTF-8, which take the flags themselves.
+// The results must be the same as those of the functions for UTF-8, which support
+// the flags themselves.
 TEST(NativeText, DISABLED_flags) {
   btk_unicode_disable();
   for (const char* text : {"", "a", "a\u00E9\u20AC", "\U0001F600b"}) {

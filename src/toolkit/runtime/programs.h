@@ -1,9 +1,10 @@
-// Starting programs with their arguments in the call, up to a null:
+// Starting a program whose arguments are listed in the call, followed by a null pointer:
 //
 //   btk_spawnl(win::SPAWN_AND_WAIT, "sort", "sort", "names.txt", nullptr);
 //
-// A p looks along PATH. With an e, the environment follows the null. Each goes through the replaceable call that
-// takes a vector, whose results they have (platform/win/crt.h).
+// Functions with a p in their ending search the program along PATH. For those with an e, the
+// environment follows the null pointer. Each function calls the replaceable function that takes
+// arrays (btk_spawnv and others) and returns its result (platform/win/crt.h).
 #pragma once
 
 #include <cstdint>

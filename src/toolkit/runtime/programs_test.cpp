@@ -21,7 +21,7 @@ void note(const char* call, const Character* const* list) {
   for (; list && *list; list++) started += " " + narrowOf(*list);
 }
 
-// Notes the call instead of making it.
+// Records the call instead of starting a program.
 template <auto& slot, class Function>
 struct Noted;
 template <auto& slot, class... Arguments>

@@ -12,7 +12,7 @@
 namespace {
 
 constexpr uint32_t kUsualRoom = 300;
-constexpr uint32_t kLargestRoom = kXarBytes;  // what is longer is cut
+constexpr uint32_t kLargestRoom = kXarBytes;  // longer texts are cut
 
 struct Text {
   char* data;
@@ -21,7 +21,7 @@ struct Text {
 struct Ring {
   bool isRegistered;
   uint32_t next;
-  Text texts[11];  // the last ten may be arguments of the next
+  Text texts[11];  // ten that callers may still use, for instance as arguments, and the new one
 };
 
 Text* nextText() {
@@ -31,7 +31,7 @@ Text* nextText() {
     for (Text& text : old->texts) freemem(text.data);
     *old = {};
   };
-  // A thread that nobody sees end keeps its texts.
+  // Registering fails in threads whose end isn't noticed; their texts are never freed.
   if (!ring.isRegistered) btk_thread_register_object(release, &ring);
   ring.isRegistered = true;
   return &ring.texts[ring.next++ % std::size(ring.texts)];

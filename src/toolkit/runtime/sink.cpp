@@ -6,9 +6,9 @@
 
 namespace {
 
-// ---- A stream, with a buffer in front of it or without
+// ---- A stream, with or without a buffer
 
-// What the buffer holds goes to the stream.
+// Writes the contents of the buffer to the stream.
 bool flushBuffer(btkSinkContext* sink) {
   const size_t pending = sink->current - sink->start;
   sink->current = sink->start;

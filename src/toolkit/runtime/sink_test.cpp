@@ -24,7 +24,7 @@ TEST(Sink, WritesThroughABuffer) {
     EXPECT_EQ(btk_stream_sink_ops.write(&sink, text, strlen(text)), strlen(text));
   }
   EXPECT_EQ(btk_stream_sink_ops.finish(&sink), 0);
-  EXPECT_EQ(btk_stream_sink_ops.finish(&sink), 0);  // nothing twice
+  EXPECT_EQ(btk_stream_sink_ops.finish(&sink), 0);  // writes nothing a second time
   rewind(stream);
   char text[20] = "";
   EXPECT_STREQ(fgets(text, sizeof(text), stream), "abcdefghijkl");

@@ -11,7 +11,7 @@
 
 namespace {
 
-// A file that holds `text` and is gone when it's closed.
+// A temporary file that contains `text`. It is deleted when it is closed.
 struct File {
   explicit File(const std::string& text = "") : stream(tmpfile()) {
     fwrite(text.data(), 1, text.size(), stream);
@@ -118,7 +118,7 @@ TEST(Streams, WideTextComesUnitByUnit) {
       {"empty", ""},
   };
   for (const auto& c : cases) {
-    for (const size_t buffer : {0, 1, 3, 4096}) {  // characters may lie across its end
+    for (const size_t buffer : {0, 1, 3, 4096}) {  // characters may cross the end of the buffer
       SCOPED_TRACE(std::string(c.name) + " " + std::to_string(buffer));
       const File file(c.text);
       std::vector<char> space(buffer + 1);
@@ -136,7 +136,7 @@ TEST(Streams, WideLines) {
   char16_t line[3];
   std::u16string lines;
   while (btk_fgetws(line, 3, file)) lines += std::u16string(line) + u"|";
-  EXPECT_EQ(lines, u"a\xD83D|\xDE00\n|\n|b|");  // two units at a time
+  EXPECT_EQ(lines, u"a\xD83D|\xDE00\n|\n|b|");  // reads two units at a time
   errno = 0;
   EXPECT_EQ(btk_fputwc(0xD83D, file), -1) << "half a character";
   EXPECT_EQ(errno, EILSEQ);

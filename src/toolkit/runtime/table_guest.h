@@ -1,4 +1,4 @@
-// What table_test.cpp asks of a module that carries the toolkit.
+// Functions of a module with its own copy of the toolkit, which table_test.cpp calls.
 #pragma once
 
 struct TableGuest {

@@ -152,7 +152,7 @@ char* btk_fullpath(char* to, const char* path, size_t room) {
 }
 
 void btk_splitpath(const char* path, char* drive, char* folder, char* name, char* extension) {
-  const std::string text = path;  // a part may be written over the path
+  const std::string text = path;  // a copy, since the targets may overlap with `path`
   const size_t driveEnd = text.size() > 1 && text[1] == ':' ? 2 : 0;
   const size_t nameStart = std::max(text.find_last_of("/\\") + 1, driveEnd);
   const size_t dot = text.rfind('.');

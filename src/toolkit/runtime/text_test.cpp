@@ -12,7 +12,7 @@
 
 namespace {
 
-// glibc's, cut to 32 bits.
+// Returns the result of the C library's strtol, limited to 32 bits.
 int32_t expectedNumber(const char* text, char** end, int base) {
   const long value = strtol(text, end, base);
   if (value >= INT32_MIN && value <= INT32_MAX) return static_cast<int32_t>(value);
@@ -50,8 +50,7 @@ TEST(RuntimeText, NumbersAreThoseOfTheCLibraryIn32Bits) {
     for (int length = random() % 14; length > 0; length--) {
       text += kCharacters[random() % (sizeof(kCharacters) - 1)];
     }
-    const size_t prefix =
-        text.find_first_of("xX");  // without digits behind it, it isn't a number here
+    const size_t prefix = text.find_first_of("xX");  // "0x" without digits isn't a number here
     if (prefix != text.npos && (prefix + 1 == text.size() || !isxdigit(text[prefix + 1]))) continue;
     const int bases[] = {0, 2, 3, 8, 10, 16, 27, 36};
     compareNumber(text, bases[random() % std::size(bases)]);
@@ -99,7 +98,7 @@ TEST(RuntimeText, Searches) {
     const char* name;
     char16_t* (*search)(const char16_t*, char16_t, size_t);
     size_t count;
-    int found;  // -1: nowhere
+    int found;  // -1: not found
   } cases[] = {
       {"first", btk_wcsnchr, 9, 1},
       {"too short", btk_wcsnchr, 1, -1},

@@ -15,7 +15,7 @@ namespace {
 
 using format::isDigit;
 
-// Also of "0x1p-3", "inf" and "nan(1)".
+// True for the characters that can occur in a real number, including "0x1p-3", "inf" and "nan(1)".
 bool mayBeInReal(char16_t unit) {
   const char16_t lower = unit | 0x20;
   return isDigit(unit) || (lower >= 'a' && lower <= 'z') || (unit && strchr("+-.()_", unit));
@@ -90,7 +90,7 @@ bool isReal(const char16_t* text, bool mayEndInPoint) {
     const char16_t* exponent = skipSign(at + 1);
     at = skipDigits(exponent);
     if (at == exponent) return false;
-    int number = 0;  // further digits don't matter
+    int number = 0;  // a number above 99 is too large anyway
     for (; exponent < at && number < 100; exponent++) number = number * 10 + (*exponent - '0');
     if (number >= 39) return false;
   }
@@ -113,7 +113,7 @@ bool wstr_parse_fraction(const char16_t* text, int32_t* whole, int32_t* numerato
   const bool isNegative = *at == '-';
   at = skipSpace(skipSign(at));
 
-  // One to three numbers; a slash stands before the last one or nowhere.
+  // There are one to three numbers. A slash can only be before the last one.
   int32_t numbers[3];
   int count = 0;
   bool hasSlash = false;

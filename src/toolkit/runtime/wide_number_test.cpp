@@ -64,10 +64,10 @@ TEST(WideNumber, Reading) {
   EXPECT_EQ(wstr_to_long(text, &end, 16), 31);
   EXPECT_EQ(end - text, 6);
   EXPECT_EQ(wstr_to_double_end(u"  x", &end), 0);
-  EXPECT_EQ(*end, ' ');  // no number: the start
+  EXPECT_EQ(*end, ' ');  // no number, so `end` is the start of the text
   EXPECT_EQ(wstr_to_double_end(u"0x1p-3,", &end), 0.125);
   EXPECT_EQ(*end, ',');
-  const std::vector<char16_t> list = {'7', ','};  // what follows isn't looked at
+  const std::vector<char16_t> list = {'7', ','};  // no terminating zero: nothing after ',' is read
   EXPECT_EQ(wstr_to_double_end(list.data(), &end), 7);
   int32_t value = 0;
   EXPECT_EQ(wstr_to_long_errno(u"3000000000", nullptr, 10, &value), ERANGE);

@@ -14,10 +14,12 @@
 
 namespace {
 
-// Smaller files are kept each time: they may change twice within what the clock of a disk tells apart.
+// A smaller file is copied at each access, even if its time is the same: it may change twice before
+// the disk's clock advances.
 constexpr int64_t kSmall = 4096;
 
-// In place of a version. What the program may only write to, a replay leaves as it has it.
+// Special version numbers. A replay doesn't change its copy of an unreadable file, to which the
+// program can only write.
 constexpr int32_t kUnreadable = -1;
 constexpr int32_t kGone = -2;
 
@@ -35,7 +37,8 @@ void makeFolders(const std::string& path) {
   if (error) btkSbController::Abort("can't make " + path + ": " + error.message());
 }
 
-// The copy can be written: the program may allow that to itself, which isn't done again.
+// Copies a file so that the copy can be written, since a replay doesn't repeat
+// changes of permissions.
 bool tryToCopy(const std::string& from, const std::string& to) {
   makeFolders(folderOf(to));
   return plat::CopyFile(from.c_str(), to.c_str()) && chmod(to.c_str(), 0600) == 0;
@@ -63,7 +66,8 @@ bool haveSameContents(const std::string& a, const std::string& b) {
   return areSame;
 }
 
-// A disk's clock may be so coarse that a changed file has its old time.
+// True when both files have the same time, size and contents. The time alone isn't enough, since
+// the disk's clock may be coarse.
 bool isUnchanged(const std::string& path, const std::string& copy) {
   struct stat a, b;
   return plat::Stat(path.c_str(), &a) && plat::Stat(copy.c_str(), &b) && a.st_size >= kSmall &&
@@ -71,7 +75,7 @@ bool isUnchanged(const std::string& path, const std::string& copy) {
          a.st_mtim.tv_nsec == b.st_mtim.tv_nsec && haveSameContents(path, copy);
 }
 
-// The program may have the copy open, and go on writing to it.
+// Writes to the existing copy instead of replacing it, since the program may have it open.
 void overwrite(const std::string& from, const std::string& to) {
   FILE* const source = plat::Fopen(from.c_str(), "rb");
   FILE* const target = plat::Fopen(to.c_str(), "r+b");
@@ -121,12 +125,12 @@ bool btkSbContent::isFolder(const btkSbFile& file) {
   return folder != entries_.end() && folder->second.id == file.id;
 }
 
-// FOLDER/FILE, within a recording.
+// Returns the folder FOLDER/FILE/ of a file within a recording.
 std::string btkSbContent::storeOf(const btkSbFile& file) {
   return padded("%06d", enter(folderOf(file.name), 'd').id) + "/" + padded("%06d", file.id) + "/";
 }
 
-// The number of the version.
+// Keeps a copy of the file's current version if necessary. Returns the number of the version.
 int32_t btkSbContent::keep(const btkSbFile& file) {
   const std::string store = btkSbNow->settings.recordFolder + storeOf(file);
   const auto latest = latest_.find(file.id);
@@ -138,7 +142,7 @@ int32_t btkSbContent::keep(const btkSbFile& file) {
   const std::string copy = store + padded("%03d", version);
   if (!tryToCopy(file.name, copy)) {
     if (errno == EACCES) return kUnreadable;
-    if (errno == ENOENT) return kGone;  // another program was quicker
+    if (errno == ENOENT) return kGone;  // another program has removed the file
     failToCopy(file.name, copy);
   }
   return latest_[file.id] = version;
@@ -175,7 +179,7 @@ btkSbFile btkSbContent::RecordWrite(const std::string& name) {
 // ---- Replay
 
 std::string btkSbContent::copyOf(const std::string& path) {
-  // The name comes from the recording, and mustn't lead out of the working folder.
+  // The path comes from the recording, so make sure that it doesn't lead out of the working folder.
   if (path[0] != '/' || std::filesystem::path(path).lexically_normal() != path) {
     btkSbController::Abort("the recording is damaged: \"" + path + "\" isn't the name of a file");
   }
@@ -200,7 +204,8 @@ btkSbContent::Accesses& btkSbContent::replayedAccesses() {
   return accesses->second;
 }
 
-// What the thread finds in the file now: a file of the recording, or "" for kUnreadable.
+// Returns the version that the thread reads next, as a file in the recording,
+// or "" for kUnreadable.
 std::string btkSbContent::nextVersion(const btkSbFile& file) {
   Accesses& accesses = replayedAccesses();
   const std::vector<int32_t>& versions = accesses.versions[file.id];
@@ -223,7 +228,7 @@ std::string btkSbContent::ReplayReadPath(const btkSbFile& file) {
   const std::string copy = copyOf(file.name);
   if (file.id < 0) return copy;
   const std::lock_guard lock(lock_);
-  // Another program may have put the one in place of the other.
+  // Another program may have replaced the file by a folder, or the other way round.
   if (plat::Exists(copy.c_str()) && plat::IsDirectory(copy.c_str()) != isFolder(file)) {
     plat::RemoveTree(copy.c_str());
   }
@@ -252,7 +257,7 @@ void btkSbContent::ReplayFolderMade(const std::string& name) {
 
 void btkSbContent::ReplayRemoved(const std::string& name) {
   const std::string copy = copyOf(Absolute(name));
-  std::error_code error;  // what the program hasn't touched has no copy
+  std::error_code error;  // a file that the program hasn't used has no copy
   std::filesystem::remove(copy, error);
 }
 
@@ -261,7 +266,7 @@ void btkSbContent::ReplayTransfer(const btkSbFile& from, const std::string& to, 
   if (from.id < 0) return;
   if (!hasWorked) {
     const std::lock_guard lock(lock_);
-    if (!isFolder(from)) nextVersion(from);  // which was kept before the call
+    if (!isFolder(from)) nextVersion(from);  // the recording has kept a version before the call
     return;
   }
   const std::string source = ReplayReadPath(from);
@@ -273,11 +278,11 @@ void btkSbContent::ReplayTransfer(const btkSbFile& from, const std::string& to, 
   }
 }
 
-// ---- Lists
+// ---- The lists in a recording
 
 namespace {
 
-// A path may hold line ends: "\n", and "\\" for a backslash.
+// Writes a path on one line: a line feed becomes "\n", and a backslash "\\".
 std::string onOneLine(const std::string& path) {
   std::string line;
   for (const char c : path) {
@@ -287,7 +292,7 @@ std::string onOneLine(const std::string& path) {
   return line;
 }
 
-bool readPath(FILE* file, std::string* path) {  // with its line end
+bool readPath(FILE* file, std::string* path) {  // also reads the line feed after the path
   int c;
   while ((c = fgetc(file)) != '\n' && c != EOF) {
     if (c == '\\') c = fgetc(file) == 'n' ? '\n' : '\\';
@@ -316,7 +321,7 @@ void btkSbContent::Load() {
     ids.pop_back();
     entries_[{path, kind}] = {id, ids};
   }
-  isRight = isRight && feof(file) && std::cmp_equal(known, nextId_);  // each id has its place
+  isRight = isRight && feof(file) && std::cmp_equal(known, nextId_);  // each id occurs exactly once
   if (file) fclose(file);
   if (!isRight) btkSbController::Abort(name + " is missing or damaged");
 }

@@ -1,8 +1,10 @@
-// Inside the library: the files of a recorded program.
+// Inside the library: the files that a recorded program uses.
 //
-// A recording keeps each version that the program has read, as FOLDER/FILE/VERSION with the numbers that content.map
-// gives their names; THREAD.PROCESS.faccess lists the versions that each thread saw. A replay works on copies below
-// its working folder, where it leaves what the recorded program has left.
+// A recording keeps a copy of each version of a file that the program has read, as
+// FOLDER/FILE/VERSION. content.map contains the names for the numbers FOLDER and FILE, and
+// THREAD.PROCESS.faccess lists the versions that each thread has read. A replay uses copies
+// below its working folder, which at the end contains the same files as those that the
+// recorded program has left.
 //
 // Only ordinary files are kept.
 #pragma once
@@ -14,49 +16,53 @@
 #include <utility>
 #include <vector>
 
-// A file or folder that a call has opened.
+// A file or folder that a recorded call has opened.
 struct btkSbFile {
   std::string name;  // absolute; "" when the call has failed
-  int32_t id = -1;   // of its contents; -1 for a device
+  int32_t id = -1;   // identifies its contents; -1 for a device
 };
 
 class btkSbContent {
  public:
-  // The name as the following have it. A replay has another current folder than the recorded program.
+  // Returns the absolute name, as the functions below need it. It is recorded, since the current
+  // folder of a replay may be another one.
   static std::string Absolute(const std::string& name);
-  // A device or a pipe, also by a link: a replay opens it itself, but no pipe, which has nobody at its other end.
+  // True for a device or a pipe, also through a link. A replay opens a device itself, but /dev/null
+  // instead of a pipe, since nobody uses its other end.
   static bool IsDevice(const std::string& name);
   static std::string ReplayDevice(const std::string& name);
 
-  // Of a recording: after the call, and before the program changes anything.
-  btkSbFile RecordRead(const std::string& name);   // opened as it was
-  btkSbFile RecordWrite(const std::string& name);  // opened as an empty file
+  // For a recording. Call these after the recorded call, before the program changes the file.
+  btkSbFile RecordRead(const std::string& name);
+  // For a file that was emptied or created when it was opened.
+  btkSbFile RecordWrite(const std::string& name);
 
-  // Of a replay: what to open in its place. The file is there after a read, and may be there in both cases.
+  // For a replay. Return the copy that is opened instead of the file. After ReplayReadPath the copy
+  // exists; after ReplayWritePath it may exist.
   std::string ReplayReadPath(const btkSbFile& file);
   std::string ReplayWritePath(const btkSbFile& file);
 
-  // What the program has made, moved and removed by name.
+  // For a replay. Repeat changes that the program has made by name.
   void ReplayFileMade(const std::string& name);
   void ReplayFolderMade(const std::string& name);
   void ReplayRemoved(const std::string& name);
   void ReplayTransfer(const btkSbFile& from, const std::string& to, bool isMove, bool hasWorked);
 
-  void Load();   // content.map, before a replay
-  void Write();  // with all .faccess files
+  void Load();   // reads content.map before a replay
+  void Write();  // writes content.map and the .faccess files
 
  private:
   struct Entry {
     int32_t id;
-    std::vector<int32_t> earlier;  // before the file was written anew
+    std::vector<int32_t> earlier;  // ids that the file had before it was emptied
   };
-  using Versions = std::map<int32_t, std::vector<int32_t>>;  // by id
+  using Versions = std::map<int32_t, std::vector<int32_t>>;  // the versions of each id
   struct Accesses {
     Versions versions;
     std::map<int32_t, size_t> replayed;
   };
 
-  static std::string copyOf(const std::string& path);  // with its folder
+  static std::string copyOf(const std::string& path);  // also creates the folder of the copy
   Entry& enter(const std::string& path, char kind);
   bool isFolder(const btkSbFile& file);
   std::string storeOf(const btkSbFile& file);
@@ -65,9 +71,9 @@ class btkSbContent {
   std::string nextVersion(const btkSbFile& file);
 
   std::mutex lock_;
-  std::map<std::pair<std::string, char>, Entry> entries_;  // by path and kind, 'f' or 'd'
+  std::map<std::pair<std::string, char>, Entry> entries_;  // by path and 'f' (file) or 'd' (folder)
   int32_t nextId_ = 0;
-  std::map<int32_t, int32_t> latest_;         // version that is kept, by id
-  std::map<std::string, Versions> seen_;      // by thread, for the new recording
-  std::map<std::string, Accesses> replayed_;  // by thread, of the old one
+  std::map<int32_t, int32_t> latest_;         // the latest version kept of each id
+  std::map<std::string, Versions> seen_;      // for each thread, in the new recording
+  std::map<std::string, Accesses> replayed_;  // for each thread, in the old recording
 };

@@ -1,4 +1,5 @@
-// Inside the library: the variables of a recorded program. A replay has those of the recording.
+// Inside the library: the environment variables of a recorded program. A replay uses
+// those of the recording.
 #pragma once
 
 #include <map>
@@ -10,17 +11,18 @@
 struct btkSbEnvironment {
   std::mutex lock;
   std::map<std::string, std::string> values;
-  // What look-ups have handed out stays valid.
+  // Texts that were returned; they stay valid.
   std::set<std::string> texts;
   std::set<std::u16string> wideTexts;
 };
 
-// Null when there is none of exactly this name.
+// Return null when the variable isn't set. The case of the name matters.
 const char* btkSbEnvFind(btkSbEnvironment& environment, const char* name);
 const char16_t* btkSbEnvFind(btkSbEnvironment& environment, const char16_t* name);
 
-// "NAME=value"; "NAME=" removes it. 0, or EINVAL, also in errno, for a text without a name.
+// `assignment` is "NAME=value"; "NAME=" removes the variable. Returns 0, or EINVAL and sets errno
+// when the name is missing.
 int btkSbEnvPut(btkSbEnvironment& environment, const char* assignment);
 
-std::string btkSbEnvWrite(btkSbEnvironment& environment);  // each entry with a zero behind it
+std::string btkSbEnvWrite(btkSbEnvironment& environment);  // each entry is followed by a zero byte
 void btkSbEnvRead(btkSbEnvironment& environment, const std::string& entries);

@@ -1,4 +1,4 @@
-// Whether anything is recorded: a load and a comparison for those who ask often.
+// Tells quickly whether calls are being recorded or replayed.
 #pragma once
 
 #include <atomic>
@@ -6,7 +6,7 @@
 
 enum btkSbFlag : uint32_t {
   BTK_SB_RECORD = 1,
-  BTK_SB_REPLAY = 2,  // comes with RECORD: the answers go into a new recording
+  BTK_SB_REPLAY = 2,  // always set together with RECORD, since a replay makes a new recording
 };
 inline constinit std::atomic<uint32_t> btkSbFlagWord{0};
 inline uint32_t btkSbFlags() { return btkSbFlagWord.load(std::memory_order_relaxed); }

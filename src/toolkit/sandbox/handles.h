@@ -1,5 +1,5 @@
-// Inside the library: sockets have numbers in a recording, in the order in which they were made. A replay gives out
-// substitutes for them.
+// Inside the library: numbers the sockets of a recorded program in the order of their creation. A
+// replay uses substitutes instead of real sockets.
 #pragma once
 
 #include <cstdint>
@@ -9,12 +9,12 @@
 
 #include "platform/win/types.h"
 
-// Stands for handles, keys and searches in a replay.
+// Used in a replay instead of handles, registry keys and searches.
 inline constexpr int64_t kSbSubstitute = 0x12345678;
 
 class btkSbHandles {
  public:
-  // -1 for -1.
+  // Returns the number of a new handle, or -1 for -1.
   int32_t NumberHandle(int64_t handle) {
     const std::lock_guard lock(lock_);
     return handle == -1 ? -1 : numbers_[handle] = next_++;
@@ -26,7 +26,7 @@ class btkSbHandles {
     numbers_[handle] = number;
     return handle;
   }
-  int32_t HandleNumber(int64_t handle) {  // -1: unknown
+  int32_t HandleNumber(int64_t handle) {  // -1 for an unknown handle
     const std::lock_guard lock(lock_);
     const auto found = numbers_.find(handle);
     return found == numbers_.end() ? -1 : found->second;
@@ -36,7 +36,8 @@ class btkSbHandles {
     numbers_.erase(handle);
   }
 
-  // Of files that a recorded call has opened: only their closing is recorded.
+  // Handles of files that a recorded call has opened. Closing these is recorded, closing other
+  // handles isn't.
   void AddOpenHandle(win::Handle file) {
     const std::lock_guard lock(lock_);
     if (file != win::INVALID_HANDLE) files_.insert(file);

@@ -4,8 +4,8 @@
 
 #include "toolkit/sandbox/controller.h"
 
-// The step of a thread that gets a lock comes after the steps that its last owner took with it. So in a replay nobody
-// waits for a lock whose owner waits for his turn.
+// A thread that gets a lock takes its step after the steps that the previous owner took while
+// holding the lock. So in a replay, no thread waits for a lock whose owner is waiting for its turn.
 bool btkSbTakeInOrder(const btkSbAttempt& take, const btkSbAttempt& tryTake) {
   btkSbController* const controller = btkSbController::Instance();
   if (!controller) return take();
@@ -24,7 +24,8 @@ bool btkSbLeaveInOrder(const btkSbAttempt& wait, const std::function<void()>& le
   btkSbController* const controller = btkSbController::Instance();
   if (!controller) return wait();
   bool result = false;
-  // Also a thread that is ended while it waits has the lock again, and unlocks it.
+  // Takes the lock again even if the thread is ended during the wait, since the
+  // caller will unlock it.
   struct Away {
     void end() {
       if (std::exchange(isAway, false)) controller->WaitForLock(tryTake);
@@ -44,7 +45,8 @@ bool btkSbLeaveInOrder(const btkSbAttempt& wait, const std::function<void()>& le
   return result;
 }
 
-// With its step before others can take theirs. A replay gives the signal, too: somebody may wait who isn't recorded.
+// Sends a signal and takes the step for it before other threads can take theirs. A replay also
+// sends the signal, since a thread that isn't recorded may be waiting for it.
 bool btkSbSignalInOrder(const char* name, const btkSbAttempt& signal) {
   bool result = false;
   const btkSbOrdered ordered(true);

@@ -1,7 +1,9 @@
-// Locks and signals of this process, for those who make them: a replay gives them to its threads in the recorded order.
+// For the implementation of locks and signals between threads: a replay gives them to its threads
+// in the recorded order.
 //
-// Threads of a replay have a lock for real, so that it goes on keeping them apart. Whether a wait for a signal has
-// succeeded is in the recording, and they don't wait. Without either, all of these are the bare operation.
+// In a replay, threads really take each lock, so it still protects its data. But they don't wait
+// for signals: the recording tells whether such a wait has succeeded. When nothing is recorded,
+// these functions only do the operation.
 #pragma once
 
 #include <functional>
@@ -10,25 +12,27 @@
 
 using btkSbAttempt = std::function<bool()>;
 
-// Inside the library: while something is recorded.
+// Inside the library: the implementation for recordings and replays.
 bool btkSbTakeInOrder(const btkSbAttempt& take, const btkSbAttempt& tryTake);
 bool btkSbLeaveInOrder(const btkSbAttempt& wait, const std::function<void()>& leave,
                        const btkSbAttempt& tryTake);
 bool btkSbSignalInOrder(const char* name, const btkSbAttempt& signal);
 
-// Whether the caller has the lock after `take`. `tryTake` gets it for a replay, which knows that it is free soon.
+// Takes a lock and returns whether the caller has it. A replay calls `tryTake` repeatedly instead
+// of `take`, at a time when the lock will soon be free.
 template <class Take, class TryTake>
 bool btkSbTakeLock(const Take& take, const TryTake& tryTake) {
   return btkSbFlags() ? btkSbTakeInOrder(take, tryTake) : take();
 }
 
-// `wait` leaves a lock, and has it again afterwards. It says how it ended.
+// `wait` releases a lock and takes it again before it returns. Returns the result of `wait`.
 template <class Wait, class Leave, class TryTake>
 bool btkSbLeaveLock(const Wait& wait, const Leave& leave, const TryTake& tryTake) {
   return btkSbFlags() ? btkSbLeaveInOrder(wait, leave, tryTake) : wait();
 }
 
-// What lets other threads go on, and whether that has worked. It must not wait itself.
+// Calls `signal`, which lets other threads continue, and returns its result.
+// `signal` must not wait.
 template <class Signal>
 bool btkSbSignal(const char* name, const Signal& signal) {
   return btkSbFlags() ? btkSbSignalInOrder(name, signal) : signal();

@@ -1,4 +1,4 @@
-// Inside the library: calls that open a file by name.
+// Inside the library: records calls that open a file by name.
 #pragma once
 
 #include "toolkit/sandbox/shim.h"
@@ -7,15 +7,16 @@ namespace sb {
 
 enum class Contents { KEPT, KEPT_IF_THERE, NEW };
 
-// A replay opens a copy of what was there. `Kind` knows the call: what it answers without a file (kNone), how it is
-// asked to open one, what that does to old contents (contentsFor), and how to open the copy, which is there already.
-// `Arguments` are compared as well.
+// A replay opens a copy of the recorded contents instead of the file. `Kind` describes the call:
+// the result when there is no file (kNone), how the file is opened (how), what happens to its old
+// contents (contentsFor), and how to open the copy, which already exists (open). `Arguments` are
+// further fields that are compared.
 template <class Kind, class... Arguments>
 struct Opens : Field {
   btkSbFile file;
-  char existed = '?';  // asked only when it decides whether there are old contents
+  char existed = '?';  // 't' or 'f'; '?' when it doesn't matter
 
-  // Opening a pipe waits for its other end.
+  // Opening a pipe waits for the other end, so other threads must be able to continue.
   static bool keepsOrder(auto& call) { return !btkSbContent::IsDevice(narrow(at<0>(call))); }
 
   void before(auto& call) {

@@ -9,10 +9,10 @@ namespace {
 
 constexpr Handle kSubstitute{kSbSubstitute};
 
-// Of this call: those within others reach the system.
+// True when this call is replayed. Calls made inside another recorded call reach the system.
 bool isReplay() { return btkSbController::Instance() && btkSbIsReplay(); }
 
-// `name` with a yes or no for an answer.
+// Records a call whose result is true or false.
 template <class Operation>
 bool recorded(const char* name, const Operation& operation) {
   btkSbController* const controller = btkSbController::Instance();
@@ -63,7 +63,8 @@ bool wait(Handle process, uint32_t* code, bool waits, bool closes) {
         record.optionalBlock(code, sizeof(*code));
         record.tag(result);
         record.errors();
-        if (record.isReading() && result && closes) close(process);  // a thread is there
+        // Threads exist in a replay, too, so a thread's handle has to be closed.
+        if (record.isReading() && result && closes) close(process);
       });
   return result;
 }

@@ -1,4 +1,5 @@
-// Inside the library: what is done to processes, with a record. A replay has none but its own.
+// Inside the library: recorded versions of the functions for processes. A replay affects no process
+// except its own.
 #pragma once
 
 #include "toolkit/processes/primitives.h"

@@ -1,5 +1,6 @@
-// Random programs whose threads share files, pipes, sockets, time and every kind of lock: a replay leaves the same
-// files. RANDOM_PROGRAMS says how many, each with a seed of its own.
+// Records and replays random programs whose threads share files, pipes, sockets, time and all kinds
+// of locks. The replay must leave the same files. RANDOM_PROGRAMS sets the number of programs; each
+// has its own seed.
 #include <random>
 #include <thread>
 
@@ -29,13 +30,14 @@ void write(const std::string& name, const char* mode, const std::string& text) {
   btk_fclose(file);
 }
 
-// All kinds, as locks for one thread at a time and for readers. `order` is guarded by each.
+// One lock of any kind. Only some kinds can also be taken by several readers. The
+// lock protects `order`.
 struct Lock {
   std::function<void()> enter;
   std::function<bool()> tryEnter;
   std::function<void()> leave;
   std::function<void()> read = {}, leaveReading = {};
-  std::string order = {};  // of the threads that had it
+  std::string order = {};  // numbers of the threads that had the lock
 };
 
 struct Program {
@@ -97,7 +99,7 @@ struct Program {
 
   const std::string folder;
   const uint32_t seed;
-  Lock& files = locks[seed % std::size(locks)];  // guards those that all write to
+  Lock& files = locks[seed % std::size(locks)];  // protects the files that all threads use
 
   Program(const std::string& folder, uint32_t seed) : folder(folder), seed(seed) {
     semaphore.Increment();
@@ -125,7 +127,7 @@ struct Program {
     btk_closesocket(listener);
   }
 
-  // One of its steps adds to the log what came of it.
+  // Runs random steps and writes their results to a log.
   struct Thread {
     Program& program;
     const int number;
@@ -201,7 +203,7 @@ struct Program {
         case 4:
           Handle_Write(program.pipeIn, &"abcdefgh"[number], 1);
           break;
-        case 5:  // one reader: what is there stays there
+        case 5:  // only thread 0 reads, so the bytes are there
           if (number == 0 && Pipe_HasOutput(program.pipeOut)) {
             log += to_string(Handle_Read(program.pipeOut, text, 4)) + text;
           }
@@ -215,7 +217,7 @@ struct Program {
     }
 
     void run() {
-      // Strangers are known by this.
+      // Threads from outside the toolkit are recognised by their first call, which must differ.
       btk_access((program.folder + to_string(number)).c_str(), 0);
       for (int i = 0; i < kSteps; i++) {
         const std::string sub = program.folder + "folder" + to_string(below(2));
@@ -225,7 +227,7 @@ struct Program {
             btk_GetSystemTimeAsFileTime(&time);
             log += to_string(time.low);
             break;
-          case 1:  // nothing guards it
+          case 1:  // no lock protects these folders
             log += to_string(below(2) ? btk_mkdir(sub.c_str()) : btk_rmdir(sub.c_str()));
             break;
           case 2:
@@ -244,7 +246,8 @@ struct Program {
     }
   };
 
-  // Two by the thread library, two by the system and two by others.
+  // Two threads are started by the thread library, two by the toolkit's system functions
+  // and two as std::thread.
   void run() {
     std::vector<Thread> threads;
     for (int i = 0; i < kThreads; i++) threads.push_back({*this, i, std::mt19937(seed * 100 + i)});
@@ -280,7 +283,8 @@ struct Program {
 
 }  // namespace
 
-// Threads of the thread library have other names in the same process.
+// The replay runs in another process, since threads of the thread library would get
+// other names in this one.
 TEST(Recording, DISABLED_randomPrograms) {
   const bool isReplay = getenv("REPLAY");
   thrEnableThreading();

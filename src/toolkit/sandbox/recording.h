@@ -1,4 +1,4 @@
-// Inside the library: what all threads share while something is recorded.
+// Inside the library: the state of a recording or replay, which all threads share.
 #pragma once
 
 #include <unistd.h>
@@ -22,32 +22,35 @@ struct btkSbRecording {
   explicit btkSbRecording(const btkSbSettings& given) : settings(given) {}
   ~btkSbRecording();
 
-  btkSbController* open(const btkThreadContext* context);  // null for one that has ended
+  btkSbController* open(const btkThreadContext* context);  // null for a thread that has ended
   void close(btkSbController* controller);
-  void leaveOthers();  // at the exit of the process; a replay lets them get as far as they had got
+  // Ends the recording or replay of all other threads when the process exits. A replay first waits
+  // until these threads have come as far as in the recording.
+  void leaveOthers();
 
-  const pid_t process = getpid();  // not that of its forked children
+  const pid_t process = getpid();  // forked children aren't recorded
   btkSbSettings settings;
   btkSbSteps steps{settings};
   btkSbStrangers strangers{settings};
   bool ownsWorkingFolder = false;
-  const uintptr_t number = ++count;  // differs from that of any other
+  const uintptr_t number = ++count;  // differs for each recording of this process
   btkSbContent content;
   btkSbHandles handles;
   btkSbEnvironment environment;
 
   std::mutex lock;
-  std::map<std::string, btkSbController*> controllers;  // by thread; null when it has ended
+  std::map<std::string, btkSbController*> controllers;  // by thread; null for one that has ended
   uint32_t strangerCount = 0;
   std::map<std::string, void (*)()> callbacks;
 
  private:
   static inline constinit std::atomic<uintptr_t> count{0};
 };
-// On the heap, since threads may be at work when the module's variables go. It is there while the flag word is set.
+// The current recording. It is valid while btkSbFlagWord isn't 0. It is on the heap, since threads
+// may still be running when the module's static variables are destroyed.
 inline constinit btkSbRecording* btkSbNow = nullptr;
 
-// Whoever needs the file can't go on without it: these stop the process.
+// These functions stop the process when they fail.
 FILE* btkSbOpenFile(const std::string& name, const char* mode);
 std::string btkSbReadFile(const std::string& name);
 void btkSbWriteFile(const std::string& name, const std::string& contents);  // in the new recording

@@ -1,4 +1,4 @@
-// Whole programs: what they leave when they are replayed, and where a replay stops.
+// Records and replays whole programs, and tests where a replay stops.
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <sys/stat.h>
@@ -40,8 +40,8 @@ void add(const std::string& name, const std::string& text) {
   btk_CloseHandle(file);
 }
 
-// Three threads read files and the clock, and race for who is next in the list. The one behind them gets what they
-// have found.
+// Three threads read files and the clock, and compete for the next line in a list. The main thread
+// collects their results.
 struct Program {
   std::string folder;
   thrMutex lock;
@@ -143,7 +143,7 @@ TEST(Recording, AReplayHearsOfAChildThatItDoesntStart) {
   expectSameReplay({{"child", run}}, [&] { std::filesystem::remove(script); });
 }
 
-// The layout of both files.
+// The event file and the file with the data must have exactly these bytes.
 TEST(Recording, HoldsACallAsBytes) {
   const Quiet quiet;
   const TestFolder folder;
@@ -302,7 +302,7 @@ TEST(Recording, IsForItsOwnerAlone) {
   ASSERT_EQ(stat(recording.c_str(), &info), 0);
   EXPECT_EQ(info.st_mode & 0777, 0700u);
   EXPECT_EQ(folder.read("recording/000001/000000/000"), "word");
-  EXPECT_EQ(folder.read("recording/0.main.faccess"), "000000=000\n");  // nothing of a device
+  EXPECT_EQ(folder.read("recording/0.main.faccess"), "000000=000\n");  // the device isn't listed
 
   chmod(recording.c_str(), 0755);
   EXPECT_DEATH(btkSbStart({BTK_SB_RECORD, recording}), "isn't for its owner alone");
@@ -310,7 +310,7 @@ TEST(Recording, IsForItsOwnerAlone) {
 }
 
 TEST(Recording, AReplayLeavesWhatEachProgramHasLeft) {
-  const OrdinaryUser user;  // root reads everything
+  const OrdinaryUser user;  // root could read every file
   if (!user.hasTemporaryFolder()) GTEST_SKIP() << "only root has a temporary folder";
   const auto write = [](const std::string& name, const char* mode, const std::string& text) {
     FILE* const file = btk_fopen(name.c_str(), mode);
@@ -334,7 +334,7 @@ TEST(Recording, AReplayLeavesWhatEachProgramHasLeft) {
        [&](const std::string& folder) {
          const std::string file = folder + "file";
          write(file, "w", std::string(5000, 'a'));
-         std::error_code none;  // in a replay, which has copies
+         std::error_code none;  // fails in a replay, which has copies
          const auto time = std::filesystem::last_write_time(file, none);
          std::string seen = contentsOf(file).substr(0, 1);
          write(file, "r+", "b");
@@ -455,7 +455,8 @@ TEST(Recording, ThreadsGetLocksInTheSameOrder) {
   };
   for (const auto& lock : locks) {
     SCOPED_TRACE(lock.name);
-    // The late thread comes when the other one has been there, or in a replay waits for it.
+    // The late thread starts a bit later in the recording; in the replay the order
+    // must not depend on that.
     struct Thread {
       const std::function<void()>& enter;
       const std::function<void()>& leave;
@@ -535,9 +536,9 @@ TEST(Recording, DISABLED_threadsAtWork) {
     thrThread threads[2];
     std::atomic<int> written;
   };
-  static Work& work = *new Work;  // used to the very end
+  static Work& work = *new Work;  // never deleted, since threads use it until the process has ended
   work.folder = folder + "work/";
-  // Each waits for a second number when it is killed, or the process exits.
+  // Each thread is waiting for a second number when it is killed or the process exits.
   for (thrThread& thread : work.threads) {
     thread.SetRunFunction([](thrThread*) {
       for (;;) add(work.folder + std::to_string(work.numbers.Get()), "done"), work.written++;
@@ -565,7 +566,8 @@ TEST(Recording, ThreadsMayBeAtWorkAtTheEnd) {
   EXPECT_EQ(treeOf(folder.path + "copies" + work), "1: done\n2: done\n");
 }
 
-// It is killed while it waits and another thread has its lock. Its destructors go on.
+// The thread is killed while it waits for a condition whose lock another thread holds. Its
+// destructors still make calls.
 TEST(Recording, DISABLED_killed) {
   const std::string folder = getenv("FOLDER");
   btkSbStart(getenv("REPLAY") ? btkSbSettings{BTK_SB_REPLAY, "", folder}
@@ -623,7 +625,7 @@ TEST(Recording, AThreadMayMakeItsFirstCallAtTheEnd) {
   EXPECT_EQ(result.status, 0) << result.output;
 }
 
-// ---- Threads of others
+// ---- Threads that were started from outside the toolkit
 
 TEST(Recording, KnowsStrangersByTheirFirstCalls) {
   const Quiet quiet;
@@ -702,10 +704,10 @@ TEST(Recording, CallbacksComeWhereTheyCameBefore) {
 
   btkSbStart({BTK_SB_REPLAY, "", folder.path});
   btkSbRegisterAsyncCallback("hear", hear);
-  hear();  // not yet
+  hear();  // it isn't yet time for the callback
   EXPECT_EQ(heard, "");
   btk_time(nullptr);
-  btk_time(nullptr);  // the callback was before this one
+  btk_time(nullptr);  // the callback was recorded before this call
   EXPECT_EQ(heard + ".", before);
   btkSbStop();
 }
@@ -780,7 +782,7 @@ TEST(Recording, AHostHearsOfItsEnd) {
   EXPECT_TRUE(folder.has("main.env_seen") && folder.has("main.env_on_exit"));
 }
 
-// Else a replay could take them the other way round, and leave the folder.
+// Otherwise a replay could make the two calls in the wrong order, and the folder would be left.
 TEST(Recording, AThreadsCallWaitsUntilAnothersChangeHasItsStep) {
   const Quiet quiet;
   const TestFolder folder;
@@ -801,7 +803,7 @@ TEST(Recording, AThreadsCallWaitsUntilAnothersChangeHasItsStep) {
   btkSbStop();
   btk_mkdir.setDefault(win::mkdir);
   EXPECT_FALSE(folder.has("folder"));
-  EXPECT_EQ(folder.read("0.main.events").substr(21, 4), std::string(4, 0));  // its step
+  EXPECT_EQ(folder.read("0.main.events").substr(21, 4), std::string(4, 0));  // the call's step
 }
 
 TEST(Recording, ALockKeepsOtherThreadsFromTheirSteps) {

@@ -1,4 +1,4 @@
-// Makes calls, records them, and has them answered again when the world is another one.
+// For tests: makes calls, records them, and replays them after the environment has changed.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -16,13 +16,13 @@
 #include "platform/win/error.h"
 #include "toolkit/sandbox/start.h"
 
-// Keeps the log lines of a test to itself.
+// Suppresses the log on standard error during its lifetime.
 struct Quiet {
   Quiet() { testing::internal::CaptureStderr(); }
   ~Quiet() { testing::internal::GetCapturedStderr(); }
 };
 
-// All files below it, with what they hold.
+// Returns the names and contents of all files in a folder.
 inline std::string treeOf(const std::string& folder) {
   std::vector<std::string> files;
   for (const auto& entry : std::filesystem::recursive_directory_iterator(folder)) {
@@ -39,7 +39,7 @@ inline std::string treeOf(const std::string& folder) {
 
 struct ReplayedCall {
   const char* name;
-  std::function<std::string()> call;  // says what came of it
+  std::function<std::string()> call;  // returns its results as text
 };
 
 inline std::string makeAll(const std::vector<ReplayedCall>& calls) {
@@ -54,8 +54,8 @@ inline std::string makeAll(const std::vector<ReplayedCall>& calls) {
   return all;
 }
 
-// A replay answers as the system has, errno and the last error included, logs the same lines, and makes the same
-// recording once more.
+// Checks that a replay gives the same results, including errno and the last error, prints the same
+// log, and makes the same recording again.
 inline void expectSameReplay(const std::vector<ReplayedCall>& calls,
                              const std::function<void()>& changeWorld) {
   const TestFolder folder;

@@ -1,4 +1,4 @@
-// Names, searches and programs of the C run time.
+// Shims for functions of the C run time: names, searches and programs.
 #include <unistd.h>
 
 #include "platform/win/crt.h"
@@ -8,7 +8,7 @@
 namespace sb {
 namespace {
 
-struct Times : Field {  // free to differ: they may come from a clock
+struct Times : Field {  // not compared, since the times may come from a clock
   void exchange(auto& call, btkSbRecord& record) {
     const win::FileTimes* const given = at<1>(call);
     win::FileTimes times = given ? *given : win::FileTimes{};
@@ -16,7 +16,7 @@ struct Times : Field {  // free to differ: they may come from a clock
   }
 };
 
-// A replay starts no program.
+// The result of starting a program. A replay doesn't start any.
 struct Spawned : Field {
   void exchange(auto& call, btkSbRecord& record) {
     IsValid().exchange(call, record);
@@ -24,7 +24,8 @@ struct Spawned : Field {
   }
 };
 
-// A call that works doesn't return, so it has its record before, and a second one when it fails.
+// A successful exec doesn't return, so the call is recorded before it is made. If it fails, a
+// second call is recorded.
 template <auto& slot, class Function>
 struct Exec;
 
@@ -39,9 +40,10 @@ struct Exec<slot, int64_t (*)(const Character*, More...)> {
     perform(
         controller, name, std::string(name) + "(" + path + ")", [] {},
         [&](btkSbRecord& record) { record.same("program", path); });
-    btkSbWriteExitFiles();  // this may be the end
+    btkSbWriteExitFiles();  // needed now, since a successful exec ends this program
     constexpr char kFailure[] = "post_failure_status";
-    if (btkSbIsReplay() && !controller->MatchCall(kFailure)) _exit(0);  // it was
+    // The recorded program was replaced here, so the replay ends.
+    if (btkSbIsReplay() && !controller->MatchCall(kFailure)) _exit(0);
     perform(
         controller, kFailure, "", [&] { slot.byDefault(program, more...); },
         [](btkSbRecord& record) { record.errors(); });

@@ -9,7 +9,7 @@ std::string shown(int64_t result) { return std::to_string(result); }
 std::string shown(const char* text) { return text ? text : "null"; }
 std::string shown(const char16_t* text) { return text ? plat::ToUtf8(text) : "null"; }
 
-// ---- With what the call has stored, which is cleared for the replay
+// ---- Calls with a buffer for results, which is cleared before the replay
 
 template <class Size>
 std::string shown(int result, win::Status<Size>& status) {
@@ -180,7 +180,7 @@ TEST(CrtShims, AReplayHasTheClockOfTheRecording) {
   };
   const int64_t now = clock({BTK_SB_RECORD, folder.path + "first/"});
   std::string kept = folder.read("first/0.main.args");
-  kept[1] ^= 1;  // the lowest byte
+  kept[1] ^= 1;  // the lowest byte of the time
   folder.write("first/0.main.args", kept);
   EXPECT_EQ(clock({BTK_SB_REPLAY, "", folder.path + "first/"}), now ^ 1);
 }
@@ -228,7 +228,7 @@ TEST(CrtShims, AReplayStopsAtOtherArguments) {
   }
 }
 
-// ---- A program that another one replaces
+// ---- A program that replaces itself by another one
 
 TEST(CrtShims, DISABLED_becomesAnother) {
   const std::string folder = getenv("FOLDER");
@@ -248,7 +248,7 @@ TEST(CrtShims, AReplayEndsWhereTheProgramWasReplaced) {
   const auto run = [&](const char* replay) {
     const ChildResult result =
         runChild("CrtShims.DISABLED_becomesAnother", {"FOLDER=" + folder.path, replay});
-    std::string said;  // without the log
+    std::string said;  // the output without the log
     std::istringstream lines(result.output);
     for (std::string line; std::getline(lines, line);) {
       if (line.find(": exec") == line.npos) said += line + "\n";

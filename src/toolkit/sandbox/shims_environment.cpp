@@ -3,7 +3,7 @@
 
 namespace {
 
-// Answered from the recording's own variables, so they need no record.
+// Reads a variable from the recording's own environment, so no call has to be recorded.
 template <auto& slot, class Character>
 Character* find(const Character* name) {
   if (!btkSbController::Instance()) return slot.byDefault(name);
@@ -13,7 +13,7 @@ Character* find(const Character* name) {
 template <auto& slot, class Character>
 int set(const Character* assignment) {
   if (!btkSbController::Instance()) return slot.byDefault(assignment);
-  if (!btkSbIsReplay()) slot.byDefault(assignment);  // for the programs that this one starts
+  if (!btkSbIsReplay()) slot.byDefault(assignment);  // for programs that are started
   return btkSbEnvPut(btkSbNow->environment, sb::narrow(assignment).c_str());
 }
 

@@ -1,4 +1,4 @@
-// What the C run time opens and closes, and the names that it answers.
+// Shims for functions of the C run time that open or close files, or return names.
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -12,7 +12,8 @@ namespace {
 
 // ---- Opening
 
-// How a call opens a file, but for "only a new one": a replay's copy is there already.
+// Describes how a call opens a file, see opens.h. The flag for new files only is removed, since a
+// replay's copy already exists.
 struct Descriptor {
   static constexpr int kNone = -1;
   static Contents contentsFor(int flags) {
@@ -50,13 +51,14 @@ struct Mode : Field {
   void exchange(auto& call, btkSbRecord& record) { record.same("mode", narrow(at<1>(call))); }
 };
 template <int N>
-struct Permission : Field {  // counts for new files only
+struct Permission : Field {  // only used for new files
   void exchange(auto& call, btkSbRecord& record) {
     record.same("permission", at<1>(call) & win::OPEN_CREATE ? at<N>(call) : 0);
   }
 };
 
-// The stream reads by itself, so what a device gives is recorded at its other side.
+// Reads from a device and records the result. Streams read from a device through this function,
+// since their own reading isn't recorded.
 ssize_t readDevice(void* device, char* buffer, size_t room) {
   ssize_t result = -1;
   btkSbCall(
@@ -71,7 +73,7 @@ ssize_t readDevice(void* device, char* buffer, size_t room) {
 }
 int closeDevice(void* device) { return fclose(static_cast<FILE*>(device)); }
 
-struct ReadsDevice : Field {  // comes behind Opens
+struct ReadsDevice : Field {  // must follow Opens
   void exchange(auto& call, btkSbRecord& record) {
     const std::string mode = narrow(at<1>(call));
     struct stat info;
@@ -83,7 +85,7 @@ struct ReadsDevice : Field {  // comes behind Opens
   }
 };
 
-struct OpensDescriptor : Field {  // a stream on top of it
+struct OpensDescriptor : Field {  // opens a stream for a descriptor
   void exchange(auto& call, btkSbRecord& record) {
     record.same("mode", narrow(at<1>(call)));
     bool isOpen = call.result;
@@ -94,15 +96,16 @@ struct OpensDescriptor : Field {  // a stream on top of it
   }
 };
 
-// ---- Closing. A replay has its copies open
+// ---- Closing. In a replay, the copies of files are open and have to be closed, too
 
-struct ClosesLost : Field {  // the stream that couldn't be opened again
+struct ClosesLost : Field {  // freopen has closed the old stream but couldn't open the new one
   void exchange(auto& call, btkSbRecord& record) {
     if (record.isReading() && !call.result) btk_fclose.byDefault(at<2>(call));
   }
 };
 struct ClosesStream : Field {
-  // Its last bytes get into the file now. A pipe may have to wait for its reader.
+  // Closing writes the last bytes to a file, so it has to be ordered. Closing a pipe may
+  // wait for its reader.
   static bool keepsOrder(auto& call) {
     struct stat info;
     return at<0>(call) && fstat(fileno(at<0>(call)), &info) == 0 && S_ISREG(info.st_mode);
@@ -111,7 +114,8 @@ struct ClosesStream : Field {
     if (record.isReading()) btk_fclose.byDefault(at<0>(call));
   }
 };
-// Comes behind Result: a number that wasn't open may be another file's here.
+// Must follow Result: if closing has failed in the recording, the descriptor may belong to another
+// file in the replay.
 struct ClosesDescriptor : Field {
   void exchange(auto& call, btkSbRecord& record) {
     if (record.isReading() && call.result == 0) btk_close.byDefault(at<0>(call));
@@ -120,7 +124,8 @@ struct ClosesDescriptor : Field {
 
 // ---- Names
 
-// A text that a call answers: in the caller's buffer, or without one in new memory for free().
+// Records a text that a call returns. It is in the caller's buffer or, if that is null, in new
+// memory, to be released with free().
 template <class Character>
 void exchangeAnswer(btkSbRecord& record, Character*& result, Character* buffer, size_t room) {
   std::string name = record.isReading() ? "" : narrow(result);
@@ -138,7 +143,7 @@ void exchangeAnswer(btkSbRecord& record, Character*& result, Character* buffer, 
 }
 
 template <int N>
-struct Folder : Field {  // with its buffer's size in the next argument
+struct Folder : Field {  // the next argument is the size of the buffer
   void exchange(auto& call, btkSbRecord& record) {
     record.sameTag("buffer", at<N>(call));
     record.same("size", at<N + 1>(call));
@@ -146,7 +151,7 @@ struct Folder : Field {  // with its buffer's size in the next argument
   }
 };
 
-// The names of tempnam, tmpnam and mktemp.
+// For tempnam, which returns new memory.
 struct NewName : Field {
   void exchange(auto& call, btkSbRecord& record) { exchangeAnswer(record, call.result, {}, 0); }
 };

@@ -1,4 +1,5 @@
-// Files of the C run time: a replay reads what the recorded program has read, and leaves what it has left.
+// Tests files of the C run time: a replay must read the same contents as the recorded program, and
+// leave the same files.
 #include <sys/stat.h>
 
 #include <map>
@@ -13,7 +14,7 @@ using Files = std::map<std::string, std::string>;
 
 constexpr int kBoth = win::OPEN_BOTH, kNew = win::OPEN_WRITE | win::OPEN_CREATE;
 
-// Reads to the end, writes something there and closes.
+// Reads a stream to its end, writes `text` and closes it. Returns what was read.
 std::string use(FILE* stream, const char* text = "") {
   if (!stream) return "not open";
   std::string contents;
@@ -41,7 +42,7 @@ Files filesIn(const std::string& folder) {
   return all;
 }
 
-// What a program does in a folder that holds "old", and what it sees.
+// Uses a folder that contains the file "old" in many ways, and returns the results.
 std::string work(const std::string& folder) {
   const std::vector<ReplayedCall> calls = {
       {"go there", [&] { return std::to_string(btk_chdir(folder.c_str())); }},
@@ -110,7 +111,7 @@ TEST_F(FileShims, AReplayReadsAndLeavesTheSameFiles) {
   EXPECT_EQ(filesIn(copies + folder.path + "work"), left);
   EXPECT_FALSE(folder.has("work"));
 
-  std::filesystem::remove_all(first);  // a replay's recording is whole
+  std::filesystem::remove_all(first);  // a replay's own recording must be complete
   EXPECT_EQ(run({BTK_SB_REPLAY, "", second}), seen);
   if (HasFailure()) printf("%s", seen.c_str());
 }

@@ -1,4 +1,5 @@
-// Sockets and hosts. What peers have sent is in the records of the calls that received it, so a replay needs no network.
+// Shims for sockets and host names. The recording contains all received data, so a
+// replay needs no network.
 #include <cstddef>
 #include <cstdlib>
 #include <cstring>
@@ -15,9 +16,9 @@ using win::Socket;
 using win::SocketAddress;
 using win::SocketSet;
 
-// ---- Life. A recording knows sockets by their numbers
+// ---- Creating and closing. In a recording, sockets are identified by numbers
 
-struct NewSocket : Field {  // the result
+struct NewSocket : Field {  // the result of a call that creates a socket
   int32_t number = -1;
   void exchange(auto& call, btkSbRecord& record) {
     btkSbHandles& handles = btkSbNow->handles;
@@ -28,7 +29,8 @@ struct NewSocket : Field {  // the result
   }
 };
 
-// Forgotten before it is closed: another thread's new socket may have its descriptor right after.
+// The handle is removed before the socket is closed, since another thread's new socket may get the
+// same descriptor immediately.
 struct ClosedSocket : Field {
   int64_t number = -1;
   void before(auto& call) {
@@ -40,14 +42,15 @@ struct ClosedSocket : Field {
 
 // ---- Data
 
-struct Received : Field {  // comes behind Result
+struct Received : Field {
   void exchange(auto& call, btkSbRecord& record) {
     if (call.result > at<2>(call)) return record.fail("no room for what it gets");
     if (call.result > 0) record.block(at<1>(call), call.result);
   }
 };
 
-// A program may send texts of another length than before: all of it goes out when all did then.
+// Sent data may have another length in a replay. If everything was sent in the recording, all of it
+// counts as sent in the replay.
 struct Sent : Field {
   void exchange(auto& call, btkSbRecord& record) {
     const int present = at<2>(call);
@@ -60,7 +63,7 @@ struct Sent : Field {
   }
 };
 
-// ---- Addresses and options, with their size in the next argument
+// ---- Addresses and options. The next argument is their size
 
 template <int N>
 struct Sized : Field {
@@ -77,14 +80,15 @@ struct Sized : Field {
   }
 };
 
-struct OptionSize : Field {  // free to differ, as the value is
+struct OptionSize : Field {  // not compared, like the value of the option
   void exchange(auto& call, btkSbRecord& record) {
     int size = at<4>(call);
     record.number(size);
   }
 };
 
-// The sets of a replay stay as they are: select and FD_ISSET answer from the recording.
+// Changes a set of sockets. In a replay, sets aren't changed, since the results of select and
+// FD_ISSET come from the recording.
 template <auto& slot>
 void changeSet(Socket socket, SocketSet* set) {
   const bool isReplay = btkSbController::Instance() && btkSbIsReplay();
@@ -93,7 +97,8 @@ void changeSet(Socket socket, SocketSet* set) {
 
 // ---- Hosts
 
-// Plain, so that nothing has to be done when a thread ends.
+// The results of host look-ups for one thread. Without a destructor, so nothing runs
+// when the thread ends.
 struct HostMemory {
   HostRecord record;
   char name[1025];
@@ -103,7 +108,7 @@ struct HostMemory {
 };
 thread_local constinit HostMemory hostMemory = {};
 
-struct Host : Field {  // the result, with its first address alone
+struct Host : Field {  // The result of a search for a host. Only its first address is recorded.
   void exchange(auto& call, btkSbRecord& record) {
     bool isFound = call.result;
     record.tag(isFound);
@@ -128,14 +133,15 @@ struct Host : Field {  // the result, with its first address alone
 };
 
 template <class Kind>
-Kind* make(size_t count = 1) {  // for free()
+Kind* make(size_t count = 1) {  // release with free()
   void* const memory = calloc(count, sizeof(Kind));
   if (!memory) btkSbController::Abort("no memory");
   return static_cast<Kind*>(memory);
 }
 
-// A replay makes the list as the system does, so whoever frees it needs no record.
-struct Addresses : Field {  // comes behind Result
+// The list that getaddrinfo returns. A replay allocates it like the system does, so freeing it
+// needn't be recorded.
+struct Addresses : Field {  // must follow Result
   void exchange(auto& call, btkSbRecord& record) {
     if (call.result != 0) return;
     AddressRecord** next = at<3>(call);
@@ -164,7 +170,7 @@ struct Addresses : Field {  // comes behind Result
 };
 
 template <int N>
-struct Name : Field {  // with its room in the next argument
+struct Name : Field {  // the next argument is the size of the buffer
   void exchange(auto& call, btkSbRecord& record) {
     const bool isThere = !record.isReading() && call.result == 0;
     if (at<N + 1>(call) > 0) exchangeText(record, at<N>(call), at<N + 1>(call), isThere);

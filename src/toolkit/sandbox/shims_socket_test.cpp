@@ -24,7 +24,7 @@ std::string shown(const win::HostRecord* host) {
          (host->aliases[0] ? " other names" : "");
 }
 
-// All entries of a look-up, which are freed.
+// Looks up a host and returns all results as text.
 std::string lookedUp(const char* host, int flags) {
   const win::AddressRecord hints = {flags, 0, 1, 0, 0, nullptr, nullptr, nullptr};
   win::AddressRecord* found = nullptr;
@@ -37,7 +37,7 @@ std::string lookedUp(const char* host, int flags) {
   return all;
 }
 
-// No name server is asked for so long a name.
+// The name is too long for DNS, so no name server is asked.
 const char kNobody[] = "aaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaa";
 
 constexpr SocketAddress kLocal = {win::FAMILY_IPV4, 0, {127, 0, 0, 1}};
@@ -50,7 +50,7 @@ TEST(SocketShims, AReplayAnswersWithoutTheSystem) {
   int size = 0, value = 0;
   uint32_t waiting = 0;
   char text[100] = "";
-  const auto stored = [&](int result) {  // in `text`, which is cleared for the replay
+  const auto stored = [&](int result) {  // reads the call's output in `text` and clears it
     const std::string all = shown(result) + " " + text;
     memset(text, 0, sizeof(text));
     return all;

@@ -31,14 +31,14 @@ struct IsClosedLater : Field {
   }
 };
 
-// Others than files have no record: a replay has them, too.
+// Closing a file is recorded. Other handles also exist in a replay, so closing them isn't recorded.
 bool closeHandle(win::Handle handle) {
   btkSbController* const controller = btkSbController::Instance();
   if (!controller || !btkSbNow->handles.TakeOpenHandle(handle)) {
     return btk_CloseHandle.byDefault(handle);
   }
   bool result = false;
-  if (btkSbIsReplay()) btk_CloseHandle.byDefault(handle);  // the copy
+  if (btkSbIsReplay()) btk_CloseHandle.byDefault(handle);  // closes the copy
   perform(
       controller, "CloseFileHandle", "Close{File}Handle()",
       [&] { result = btk_CloseHandle.byDefault(handle); },
@@ -70,7 +70,7 @@ struct NewFile : Field {
 
 // ---- Programs
 
-// A replay starts none.
+// Starts a program. A replay doesn't start any.
 template <auto& slot, class Character>
 bool createProcess(const Character* application, const Character* commandLine, uint32_t flags,
                    const Character* environment, const Character* folder,
@@ -119,7 +119,7 @@ uint32_t freeBuffer(void* buffer) {
   btkSbController* const controller = btkSbController::Instance();
   if (!controller) return btk_NetApiBufferFree.byDefault(buffer);
   uint32_t result = 0;
-  if (btkSbIsReplay()) btk_free(buffer);  // it is TimeOfDay's
+  if (btkSbIsReplay()) btk_free(buffer);  // was allocated by TimeOfDay
   perform(
       controller, "NetApiBufferFree", "NetApiBufferFree()",
       [&] { result = btk_NetApiBufferFree.byDefault(buffer); },

@@ -77,12 +77,14 @@ void btkSbStart(const btkSbSettings& settings) {
   if (!own.recordFolder.empty()) {
     if (own.recordFolder == own.replayFolder) btkSbController::Abort("it would replace itself");
     makePrivateFolder(own.recordFolder);
-    // Threads of an earlier recording would have steps in this one.
+    // Remove the files of an earlier recording, whose threads would otherwise count as
+    // threads of this one.
     for (const std::string& name : btkSbEventFiles(own, own.recordFolder)) unlink(name.c_str());
     btkSbNow->strangers.Forget();
   }
   if (own.flags & BTK_SB_REPLAY) {
-    // Only calls that are recorded take steps. Without a place, the new recording goes nowhere.
+    // Only recorded calls take steps, so a replay always makes a recording, which isn't stored if
+    // it has no folder.
     own.flags |= BTK_SB_RECORD;
     btkSbNow->ownsWorkingFolder = own.workingFolder.empty();
     if (btkSbNow->ownsWorkingFolder) own.workingFolder = newWorkingFolder();

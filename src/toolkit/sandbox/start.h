@@ -1,58 +1,62 @@
-// Switches recording on and off. Only tests do.
+// Starts and stops recordings and replays. Only tests use this.
 //
 //   btkSbStart({BTK_SB_RECORD, "/tmp/first/"});
 //   work();
 //   btkSbStop();
 //   btkSbStart({BTK_SB_REPLAY, "", "/tmp/first/", "/tmp/copies/"});
-//   work();  // on copies of the files that were there the first time
+//   work();  // uses copies of the files as they were during the recording
 //   btkSbStop();
 //
-// Not recorded are the order in which threads write to a file that others read meanwhile, and what a program reads from
-// the descriptor of a device. Threads that others have started at once, as std::thread does, must begin with different
-// calls (strangers.h).
+// Not recorded are the order in which threads write to a file while others read it, and data that a
+// program reads from a device by its descriptor. If threads are started from outside the toolkit at
+// the same time, for example as std::thread, they must begin with different calls (strangers.h).
 //
-// A recording holds the environment, the files and the received bytes of its program in clear: its folder is for its
-// owner alone, and one that others can read is refused.
+// A recording contains the program's environment, files and received data without encryption. So
+// only its owner may have access to its folder; a folder that others can read is refused.
 #pragma once
 
 #include <string>
 
 #include "toolkit/sandbox/controller.h"
 
-// Folders end with a slash. A replay has the program's /home/x as workingFolder/home/x.
+// Names of folders end with a slash. In a replay, the copy of the program's file /home/x is
+// workingFolder/home/x.
 struct btkSbSettings {
   uint32_t flags = 0;
-  std::string recordFolder = {};   // "": what a replay records goes nowhere
-  std::string replayFolder = {};   // a recording
-  std::string workingFolder = {};  // "": one that goes at the end
+  std::string recordFolder = {};   // "": don't store the new recording of a replay
+  std::string replayFolder = {};   // the recording to replay
+  std::string workingFolder = {};  // "": a temporary folder
   std::string processName = "main";
-  int32_t patience = 60;  // seconds without any call until a replay knows that one never comes
+  int32_t patience = 60;  // a replay stops after so many seconds without any call
 };
 
-// Before the first thread that is to be recorded, and after the last.
+// Call btkSbStart before the first thread to be recorded is started, and btkSbStop after the last
+// one has ended.
 void btkSbStart(const btkSbSettings& settings);
 void btkSbStop();
 
-// Inside the library: what is known only at the end of the process.
+// Inside the library: writes the files that can only be written at the end of the process.
 void btkSbWriteExitFiles();
 
-// A replay calls the function on the thread where, and when, the recorded program was called by this name.
+// Registers a callback for replays. It is called at each point at which a callback of this name was
+// recorded, in the same thread.
 void btkSbRegisterAsyncCallback(const char* name, void (*function)());
 
-// ---- For a program that has the toolkit inside and leads recordings itself
+// ---- For a program that contains the toolkit and controls recordings itself
 
 struct btkSbHost {
-  // Calls `install` when the shims may stand in front of the system's calls. Null: at once.
+  // Calls `install` when the shims may be installed. Null: they are installed immediately.
   void (*takeOverrides)(void (*install)());
-  void (*exit)();  // before a recording gets its last files; may be null
+  void (*exit)();  // called before the last files of a recording are written; may be null
 };
-// Puts the shims and the recorded process functions in place; btkSbStart still decides whether anything is recorded. The
-// first two arguments don't count. `isAttached` becomes 1; it may be null.
+// Installs the shims and the recorded functions for processes; recording starts only with
+// btkSbStart. The first two arguments are ignored. `*isAttached` is set to 1 unless it is null.
 void btkSbAttachHost(void*, void*, const btkSbHost* host, int32_t* isAttached);
-void btkSbRestoreProcessTable();  // the process functions of the system
+void btkSbRestoreProcessTable();  // restores the system's functions for processes
 
-// The calling thread's calls aren't recorded any more, until the next recording.
+// Stops recording the calls of this thread until the next recording starts.
 void btkSbDropController();
 
-// Makes an empty file in the recording, named PROCESS.env and this suffix: a mark for whoever reads the folder later.
+// Creates an empty file PROCESS.env<suffix> in the recording, as a mark for other programs that
+// read the folder.
 void btkSbTouchEnvMarker(const char* suffix);

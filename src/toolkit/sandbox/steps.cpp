@@ -22,10 +22,10 @@ void btkSbEvent::exchange(btkSbRecord& record) {
 std::vector<std::string> btkSbEventFiles(const btkSbSettings& settings, const std::string& folder) {
   const std::string ending = "." + settings.processName + ".events";
   std::vector<std::string> files;
-  std::error_code error;  // the folder may be missing
+  std::error_code error;  // ignored, since the folder may be missing
   for (const auto& entry : std::filesystem::directory_iterator(folder, error)) {
     const std::string name = entry.path().filename();
-    const size_t end = name.find('.');  // of the thread
+    const size_t end = name.find('.');  // end of the thread's name
     if (end != name.npos && name.substr(end) == ending) files.push_back(entry.path());
   }
   return files;
@@ -52,7 +52,7 @@ void btkSbSteps::Load() {
 
 void btkSbSteps::Take() {
   next_++;
-  if (!btkSbIsReplay()) return;  // nobody waits
+  if (!btkSbIsReplay()) return;  // only replays wait for steps
   { const std::lock_guard lock(changing_); }
   changed_.notify_all();
 }
@@ -83,7 +83,8 @@ void btkSbSteps::WaitFor(uint32_t step, const std::string& who) {
   if (next_ > step) btkSbController::Abort("the calls come in another order");
 }
 
-// Whoever has it needs no more steps to unlock it, but doesn't say when he does.
+// The owner needs no more steps before it unlocks the lock, but sends no signal when it does, so
+// try repeatedly.
 void btkSbSteps::WaitForLock(const std::function<bool()>& tryLock, const std::string& who) {
   for (int i = 0; i < 100; i++) {
     if (tryLock()) return;
@@ -94,7 +95,7 @@ void btkSbSteps::WaitForLock(const std::function<bool()>& tryLock, const std::st
   }
 }
 
-// Only sleeping threads can be ended.
+// Sleeps in short intervals, since a thread can only be ended while it sleeps.
 void btkSbSteps::WaitForEnd(const std::string& who) {
   for (Patience patience(*this); !patience.HasEnded();) win::Sleep(10);
   btkSbController::Abort(who + ", where it has ended before");

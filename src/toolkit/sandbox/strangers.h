@@ -1,8 +1,10 @@
-// Inside the library: threads that others have started, as std::thread does. Nobody here knows their maker, so a replay
-// knows them by the first call that they make, and by what it asks for.
+// Inside the library: recognises "strangers", threads that were started from outside the toolkit,
+// for example as std::thread. A replay identifies such a thread by its first call and the
+// arguments of that call.
 //
-// Threads that begin alike can be told apart only when one has made its last call before the other is there. Else a
-// recording says that it can't be replayed.
+// Two strangers with the same first call can only be told apart if the first one has made
+// its last call before the second one is started. Otherwise the recording is marked as one
+// that can't be replayed.
 #pragma once
 
 #include <cstdint>
@@ -13,26 +15,26 @@
 
 struct btkSbSettings;
 
-inline constexpr char kStranger[] = "other";  // with a number, the name of such a thread
+inline constexpr char kStranger[] = "other";  // the name of such a thread is this text and a number
 
 class btkSbStrangers {
  public:
   explicit btkSbStrangers(const btkSbSettings& settings) : settings_(settings) {}
 
-  // After each call of such a thread. `beginning` is that of its first.
+  // Call this after each call of a stranger. `beginning` describes its first call.
   void Follow(const std::string& thread, const std::string& beginning);
 
-  void Forget();  // that an earlier recording in the same place can't be replayed
+  void Forget();  // removes the mark that an earlier recording in this folder can't be replayed
 
-  // Of a replay: stops when the recording can't be replayed.
+  // For a replay. Stops if the recording can't be replayed.
   void Load();
-  // The next recorded thread that has begun so. Stops when there is none.
+  // Returns the name of the next recorded stranger with this first call. Stops if there is none.
   std::string Recognise(const std::string& call, const std::string& question);
 
  private:
   struct Stranger {
     std::string name, beginning;
-    std::set<int> beside;  // threads that were there at its last call
+    std::set<int> beside;  // threads that existed at its last call
   };
   struct Recorded {
     std::string name, call, data;
@@ -44,6 +46,6 @@ class btkSbStrangers {
   const btkSbSettings& settings_;
   std::mutex lock_;
   std::vector<Stranger> strangers_;  // in the order of their first calls
-  std::vector<Recorded> recorded_;   // in the same, until they come
+  std::vector<Recorded> recorded_;   // strangers that haven't appeared yet, in the same order
   bool isRefused_ = false;
 };

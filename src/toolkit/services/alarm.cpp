@@ -24,11 +24,12 @@ struct Wait {
   uint32_t milliseconds;
 };
 
-// The pending alarm belongs to whoever takes it away from here: its thread when the time is over, or who cancels it.
+// The pending alarm. Both the alarm's thread and a caller that cancels it take it from here, so
+// only the first of them acts on it.
 class Alarm {
  public:
   constexpr Alarm() = default;
-  ~Alarm() {  // the module may be unloaded, and the thread's code with it
+  ~Alarm() {  // waits for the thread, because its code disappears when the module is unloaded
     cancel();
     if (thread_ != win::NO_HANDLE && win::GetThreadId(thread_) != win::GetCurrentThreadId()) {
       win::WaitForSingleObject(thread_, 1000);
@@ -65,7 +66,7 @@ class Alarm {
  private:
   static uint32_t run(void* argument);
 
-  // A forked child has what its parent noted, but no thread of an alarm.
+  // After a fork, the child has copies of these variables, but not the alarm's thread.
   void forgetParents() {
     const pid_t process = getpid();
     if (process_ != process) pending_ = thread_ = win::NO_HANDLE;
@@ -82,7 +83,7 @@ class Alarm {
   btkForkLock lock_;
   pid_t process_ = 0;
   win::Handle pending_ = win::NO_HANDLE;
-  win::Handle thread_ = win::NO_HANDLE;  // the latest
+  win::Handle thread_ = win::NO_HANDLE;  // the thread started last
 };
 
 constinit Alarm alarmClock;

@@ -65,7 +65,7 @@ int32_t time_unsupported_op(void*) {
   return kUnsupported;
 }
 
-// ---- Since the first call
+// ---- Time since the first call
 
 int32_t time_msec_since_first() {
   static const btkTimeVal first = btkTimeVal::Now();
@@ -81,7 +81,7 @@ int32_t btk_times(btkClockReading* reading) {
   return reading->elapsed;
 }
 
-// ---- The processor's time
+// ---- Processor time
 
 int32_t process_kernel_time(btkTimeVal* time) {
   *time = timeOf(usage().ru_stime);
@@ -136,7 +136,8 @@ uint32_t time_seed() {
 uint32_t random32() {
   static constinit std::mutex lock;
   const std::lock_guard guard(lock);
-  static std::minstd_rand generator(time_seed());  // the host may use rand()
+  // An own generator, because the host may use rand()
+  static std::minstd_rand generator(time_seed());
   const auto next = [] { return static_cast<uint32_t>(generator()) >> 8 & 0x7FFF; };
   const uint32_t high = next();
   return high << 16 | next();

@@ -21,7 +21,8 @@ constexpr int32_t kHighestExtension = 999;
 constinit btkForkLock typesLock;
 char verbText[kRoom] = "Open with Lumo";
 char applicationId[kRoom] = "Lumo_Vestar";
-// Of the extensions that are there; -1: not read yet. File access asks for each file, so it is read without the typesLock.
+// The highest registered version; -1 until it was read. Atomic, because each file access reads it,
+// and that has to work without typesLock.
 constinit std::atomic<int32_t> highest{-1};
 
 int32_t store(char (&place)[kRoom], const char* text) {
@@ -51,7 +52,7 @@ void registerClass(const char* command, const char* icon) {
   writeClass(name + "\\shell\\Open\\command", "", command);
 }
 
-// Numbers that other programs use as extensions.
+// Whether another program uses this number as an extension.
 bool isForeign(int32_t version) { return version == 123 || version == 323 || version == 386; }
 
 bool registerExtension(int32_t version) {
@@ -75,7 +76,7 @@ int32_t register_versioned_file_types(int32_t version) {
   char command[kRoom], icon[kRoom];
   if (!reg_read_string(win::CURRENT_USER, kSettingsKey, "lumomsg", kRoom, command)) return 0;
   if (!reg_read_string(win::CURRENT_USER, kSettingsKey, "zokicon", kRoom, icon)) return 0;
-  win::RegistryChanges changes;  // hundreds of keys may be new
+  win::RegistryChanges changes;  // collects changes, since there may be hundreds of new keys
   registerClass(command, icon);
   int32_t last = highest;
   while (last < version && (isForeign(last + 1) || registerExtension(last + 1))) last++;

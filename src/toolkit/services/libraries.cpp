@@ -62,7 +62,7 @@ int32_t dll_unload(win::Module module, const char16_t* moduleName) {
 
 int32_t dll_noop(void*, void*) { return 1; }
 
-// ---- Names
+// ---- Names of files
 
 int32_t module_path_of_address(const void* address, char16_t* path, uint32_t room) {
   const win::Module module = win::ModuleOf(address);
@@ -90,7 +90,8 @@ int32_t zemdevtest_get_header(const char* fileName, char** header, uint32_t* siz
   int32_t got = 0;
   const int32_t read = pfa_read_file(file, sizeof(bytes), &got, bytes);
   const int32_t closed = pfa_dispose(&file);
-  if (read != PFA_E_NO_ERROR && read != PFA_E_QUIT) {  // an empty file has an empty header
+  // An empty file has an empty header, which is no failure.
+  if (read != PFA_E_NO_ERROR && read != PFA_E_QUIT) {
     dbg_err_order_debug(routine, "pfa_read_file on %s returned %d\n", fileName, read);
     return 0;
   }
@@ -109,7 +110,7 @@ int32_t zemdevtest_check_header(const char* fileName) {
   return zemdevtest_get_header(fileName, &header, &size);
 }
 
-// ---- Calls of the system
+// ---- System calls
 
 int32_t os_copy_file_w(const char16_t* from, const char16_t* to, int32_t onlyNew) {
   const bool isCopied = btk_CopyFileW(from, to, onlyNew != 0);

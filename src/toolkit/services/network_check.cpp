@@ -52,7 +52,7 @@ void checkNames() {
     faults |= NETWORK_NO_NAME;
     return;
   }
-  // Either may have the domain behind it.
+  // Either name may include the domain.
   host[strcspn(host, ".")] = 0;
   computer[strcspn(computer, ".")] = 0;
   if (!plat::IsSameIgnoringCase(host, computer)) {
@@ -83,7 +83,7 @@ bool resolved(const Addresses& addresses, const char* call) {
   return false;
 }
 
-// A socket of this process reaches another one. False when no address was found to try it with.
+// Connects two sockets of this process. Returns false if no address was found for that.
 bool checkConnection() {
   const Addresses own(nullptr, "0", win::FAMILY_ANY, win::LOOKUP_PASSIVE);
   if (!resolved(own, "getaddrinfo")) return false;

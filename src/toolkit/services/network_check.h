@@ -1,25 +1,28 @@
-// Whether programs on this machine can talk to each other over TCP.
+// Checks whether programs on this machine can talk to each other over TCP.
 //
 //   if (!network_check() && network_check_has(NETWORK_NAMES_DIFFER)) ...
 //
-// One thread at a time.
+// Only one thread at a time may use these functions.
 #pragma once
 
 #include <cstdint>
 
 enum btkNetworkFault : uint32_t {
-  NETWORK_NO_ADDRESS = 0x001,  // the host's name leads nowhere. Only with OLD_NETWORK_CHECKS
+  // The host's name has no address; only checked if OLD_NETWORK_CHECKS is set.
+  NETWORK_NO_ADDRESS = 0x001,
   NETWORK_NO_NAME = 0x004,
-  NETWORK_NAMES_DIFFER = 0x008,  // the network's name for the host, and the machine's own
-  NETWORK_BAD_NAME = 0x010,      // more than letters, digits, "-" and "_"
+  NETWORK_NAMES_DIFFER = 0x008,  // the network's name for this host differs from the machine's own
+  NETWORK_BAD_NAME = 0x010,      // has characters other than letters, digits, "-" and "_"
   NETWORK_NO_CONNECTION = 0x100,
 };
 
-int32_t network_check();                      // 1 when all is well, else 0
-int32_t network_check_has(uint32_t faults);   // 1 when the last check found all of them
-int32_t network_check_note(uint32_t faults);  // adds them: 1. 0 clears all: 0
+int32_t network_check();  // returns 1 if everything works, else 0
+// Returns 1 if the last check found all of these faults.
+int32_t network_check_has(uint32_t faults);
+// Adds faults and returns 1; with 0, clears all faults and returns 0.
+int32_t network_check_note(uint32_t faults);
 
 bool get_computer_name(char* name, uint32_t room);
 
-// On one line, until the next call.
+// Returns the text on a single line. It is valid until the next call.
 const char* system_error_text(uint32_t error);

@@ -1,4 +1,4 @@
-// Inside the library: a key of the registry that is closed with its scope.
+// Inside the library: an open registry key that is closed at the end of its scope.
 #pragma once
 
 #include <utility>

@@ -10,7 +10,7 @@
 
 namespace {
 
-// False, too, when the bytes are more than one call can move.
+// Returns false for invalid arguments, and when a single call can't move that many bytes.
 bool isUsable(const void* buffer, uint32_t size, uint32_t count, win::Handle handle) {
   return handle != win::INVALID_HANDLE && buffer && uint64_t{size} * count <= INT32_MAX;
 }

@@ -15,7 +15,8 @@ namespace {
 const char kPorts[] = "Software\\ZOK\\volatile_portmap";
 const char kServers[] = "Software\\ZOK\\pmap_mutex_list";
 
-// Mutexes that tell others that this process serves a program's version. They stay open while it does.
+// Named mutexes tell other processes that this process serves a version of a program. They are kept
+// open while it does.
 constinit std::mutex marksLock;
 btkLasting<std::map<std::pair<int32_t, int32_t>, win::Handle>> marks;
 
@@ -47,7 +48,7 @@ void dropMark(int32_t program, int32_t version) {
   marks->erase(mark);
 }
 
-// One process at a time changes the map.
+// Lets only one process at a time change the entries.
 class MapLock {
  public:
   MapLock() : mutex_(CreateMutex_AW(false, "ZOK_PORTMAP_MUTEX")) {

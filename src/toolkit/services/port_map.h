@@ -1,19 +1,22 @@
-// Which port a program's server listens on, for the other programs of the user until he logs off.
+// Registers the port on which a program's server listens, so that other programs of the same user
+// can find it until he logs off.
 //
-// A server that has ended leaves its entry behind: the next one takes it over.
+// If a server ends without removing its entry, the next server replaces it.
 #pragma once
 
 #include <cstdint>
 
-// 1 when the entry is this process's now. 0 while another server is there, or this one already.
+// Returns 1 when this process has registered its port, and 0 when a running server is registered
+// already, even if that is this process.
 int32_t reg_pmap_set(int32_t program, int32_t version, int32_t protocol, int32_t port);
 int32_t reg_pmap_unset(int32_t program, int32_t version);
-int32_t reg_pmap_getport(int32_t program, int32_t version, int32_t protocol);  // 0 for none
+// Returns 0 if there is none.
+int32_t reg_pmap_getport(int32_t program, int32_t version, int32_t protocol);
 
-// Forgets the server, not its port: 1 when there was one.
+// Marks the server as ended, but keeps its port. Returns 1 if a server was running.
 int32_t reg_pmap_release(int32_t program, int32_t version);
 
-// ---- With other access to the settings
+// ---- The same functions with a choice of the access rights for the registry
 
 int32_t reg_pmap_set_low(int32_t program, int32_t version, int32_t protocol, int32_t port,
                          uint32_t access);

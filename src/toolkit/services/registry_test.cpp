@@ -1,4 +1,5 @@
-// What lies in the registry: settings, ports, types of files, rules. Each test has a registry of its own.
+// Everything that is stored in the registry: settings, ports, file types, policies. Each test has
+// its own registry.
 #include <gtest/gtest.h>
 #include <unistd.h>
 
@@ -45,13 +46,13 @@ using Settings = Services;
 TEST_F(Settings, AreReadAsTheyWereWritten) {
   char text[kSettingRoom] = "before";
   EXPECT_EQ(reg_value_get("Folders", "Last", text), 0);
-  EXPECT_STREQ(text, "before");  // no key
+  EXPECT_STREQ(text, "before");  // the key doesn't exist
 
   EXPECT_EQ(reg_value_set("Folders", "Last", "/home/\u00E9"), 1);
   EXPECT_EQ(reg_value_get_checked("Folders", "Last", text), 1);
   EXPECT_STREQ(text, "/home/\u00E9");
   EXPECT_EQ(reg_value_get("Folders", "First", text), 0);
-  EXPECT_STREQ(text, "");  // no value
+  EXPECT_STREQ(text, "");  // the value doesn't exist
 
   EXPECT_EQ(reg_value_delete("Folders", "Last"), 1);
   EXPECT_EQ(reg_value_delete("Folders", "Last"), 0);
@@ -85,7 +86,7 @@ TEST_F(Settings, LieInNestedKeys) {
   EXPECT_EQ(reg_value_get_nested("Tool", "a\\b", "size", text), 1);
   EXPECT_EQ(reg_value_set_nested("Tool", "\\", "size", "7"), 0);
   EXPECT_EQ(reg_value_set_nested("", nullptr, "size", "7"), 0);
-  EXPECT_EQ(reg_key_delete_checked("Tool"), 0);  // it holds others
+  EXPECT_EQ(reg_key_delete_checked("Tool"), 0);  // the key has other keys below it
 
   EXPECT_EQ(comm_msg_exe_set("messages"), 1);
   EXPECT_EQ(comm_msg_exe_get(2, text), 1);
@@ -99,7 +100,8 @@ TEST_F(Settings, LieInNestedKeys) {
 
 class PortMap : public Services {
  protected:
-  const int32_t program = getpid();  // its marks are those of all the user's processes
+  // Entries with this number belong to running processes of the user.
+  const int32_t program = getpid();
 };
 
 TEST_F(PortMap, HasAPortForEachVersion) {
@@ -133,7 +135,8 @@ TEST_F(PortMap, GoesToTheNextServerWhenOneHasDied) {
   EXPECT_EQ(runChild(server, {environment, registry, "DIES=1"}).output, "1");
   EXPECT_EQ(reg_pmap_getport(program, 1, 6), 700);
 
-  EXPECT_EQ(reg_pmap_set(program, 2, 6, 702), 1);  // another version keeps nobody's place
+  // An entry for another version of the program doesn't reserve the port.
+  EXPECT_EQ(reg_pmap_set(program, 2, 6, 702), 1);
   EXPECT_EQ(reg_pmap_set(program, 1, 6, 701), 1);
   EXPECT_EQ(runChild(server, {environment, registry}).output, "0");
   EXPECT_EQ(reg_pmap_getport(program, 1, 6), 701);
@@ -143,7 +146,7 @@ TEST_F(PortMap, GoesToTheNextServerWhenOneHasDied) {
 
 // ---- Types of files
 
-// How far they are registered is read once for a process, so each case has one of its own.
+// A process reads only once which types are registered, so each case runs in a process of its own.
 class VersionedFileTypes : public Services {
  protected:
   static void storeClass() {
@@ -153,7 +156,7 @@ class VersionedFileTypes : public Services {
 };
 
 TEST_F(VersionedFileTypes, DISABLED_register) {
-  EXPECT_EQ(register_versioned_file_types(9), 0);  // the host hasn't stored its command
+  EXPECT_EQ(register_versioned_file_types(9), 0);  // the host hasn't stored its command yet
   storeClass();
   reg_write_dword(win::CLASSES_ROOT, ".7", "other", 1);
   EXPECT_EQ(register_versioned_file_types(9), 9);
@@ -173,7 +176,7 @@ TEST_F(VersionedFileTypes, DISABLED_goOn) {
   EXPECT_EQ(register_versioned_file_types(387), 387);
   EXPECT_EQ(textOf(win::CLASSES_ROOT, ".384"), "none");
   EXPECT_EQ(textOf(win::CLASSES_ROOT, ".385"), "lumoFile");
-  EXPECT_EQ(textOf(win::CLASSES_ROOT, ".386"), "none");  // another program's
+  EXPECT_EQ(textOf(win::CLASSES_ROOT, ".386"), "none");  // belongs to another program
   EXPECT_EQ(textOf(win::CLASSES_ROOT, ".387"), "lumoFile");
 }
 

@@ -18,8 +18,8 @@ const int kRelease = 10000000;
 const int kOwnRelease = 36;
 
 char hostTexts[2][16];
-int hostBuild = 180000;  // until set_host_release: older than any build of today
-int ownBuild = -1;       // until first asked for
+int hostBuild = 180000;  // until set_host_release is called; older than any current build
+int ownBuild = -1;       // -1 until it is first needed
 
 bool hasMarker(win::Module module, int build) {
   for (int suffix : {0, 222, 223, 224, 253}) {
@@ -36,8 +36,8 @@ int limited(int64_t number) {
 }
 int64_t numberOf(const char* text) { return limited(strtoll(text, nullptr, 10)); }
 
-// The newest marker above the host's build, or 0. Markers end in 0, one for each week; before week
-// 0 of a year comes week 52 of the year before.
+// Returns the newest marker that is newer than the host's build, or 0. There is one marker for each
+// week, whose number ends in 0. The week before week 0 is week 52 of the previous year.
 int newestMarker(win::Module module) {
   int build = own_build_number() / 10 * 10;
   while (build > hostBuild) {

@@ -40,7 +40,8 @@ TEST(Pipes, CountItemsOrBytes) {
 
   EXPECT_EQ(nt_pipe_read(buffer, 4, 0, ends[0]), 0);
   EXPECT_EQ(nt_pipe_write(buffer, 4, 0, ends[1]), -1);
-  EXPECT_EQ(nt_pipe_write(buffer, 0x10000, 0x10001, ends[1]), -1);  // more than 32 bits of bytes
+  // The number of bytes has more than 32 bits.
+  EXPECT_EQ(nt_pipe_write(buffer, 0x10000, 0x10001, ends[1]), -1);
   EXPECT_EQ(nt_pipe_read(buffer, 1, 1, win::INVALID_HANDLE), -1);
   win::CloseHandle(ends[1]);
   EXPECT_EQ(nt_pipe_read(buffer, 1, 1, ends[0]), -1);
@@ -79,7 +80,8 @@ TEST(Libraries, TellTheirPaths) {
   EXPECT_EQ(module_path_of_caller(caller, 260), 1);
   EXPECT_EQ(std::u16string(caller), program);
   EXPECT_TRUE(plat::ToUtf8(program).ends_with("toolkit_services_test"));
-  EXPECT_EQ(module_path_of_address(none, none, 260), 0);  // the stack
+  // An address on the stack belongs to no module.
+  EXPECT_EQ(module_path_of_address(none, none, 260), 0);
   EXPECT_EQ(module_path_of_caller(none, 3), 0);
   EXPECT_EQ(std::u16string(none), u"as it was");
 }
@@ -166,7 +168,7 @@ TEST(Clocks, GiveRandomNumbersOfTwoHalves) {
   EXPECT_EQ(any, 0x7FFF7FFFu);
 }
 
-// Steps stay for the life of the process.
+// Timing steps remain until the process ends.
 TEST(Clocks, DISABLED_steps) {
   for (const auto& [text, seconds] : {std::pair("a:one\n", 1.0),
                                       {"b:two\n", 2},
@@ -178,7 +180,7 @@ TEST(Clocks, DISABLED_steps) {
   EXPECT_EQ(zem_get_startup_timing("two"), 2);
   EXPECT_EQ(zem_get_startup_timing("none"), 0);
   EXPECT_EQ(zem_get_startup_timing_between("two", "five"), 2 + 4 + 8 + 16);
-  EXPECT_EQ(zem_get_startup_timing_between("three", "one"), 1);  // before the first
+  EXPECT_EQ(zem_get_startup_timing_between("three", "one"), 1);  // the time before the first step
   EXPECT_EQ(zem_get_startup_timing_between("three", "none"), 4 + 8 + 16);
 }
 TEST(Clocks, AddTheStepsOfTheStart) { EXPECT_EQ(runChild("Clocks.DISABLED_steps").output, ""); }

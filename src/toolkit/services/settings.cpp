@@ -16,7 +16,7 @@ const char kMessageProgram[] = "ZEM_COMM_MSG_EXE";
 
 constinit std::mutex frontLock;
 
-// "" for a path that is too long.
+// The path of a key in the registry, or "" if it is too long.
 std::string pathOf(const std::string& key) {
   const std::string path = std::string(kSettingsKey) + "\\" + key;
   return path.size() < kSettingRoom ? path : "";
@@ -31,7 +31,7 @@ int32_t readText(win::RegistryKey key, const char* name, char* text) {
   return isRead;
 }
 
-// False for a text that nobody could read.
+// Fails for a text that would be too long to be read.
 int32_t writeText(win::RegistryKey key, const char* name, const char* text) {
   const size_t size = strlen(text) + 1;
   return size <= kSettingRoom && btk_RegSetValueExA(key, name, win::REGISTRY_EXPAND_TEXT, text,
@@ -40,7 +40,7 @@ int32_t writeText(win::RegistryKey key, const char* name, const char* text) {
 
 bool isGiven(const char* text) { return text && *text; }
 
-// Whether a key can be made that goes when the user logs off.
+// Whether the registry supports keys that are removed when the user logs off.
 bool canKeepForSession(uint32_t access) {
   char user[257];
   uint32_t size = sizeof(user);
@@ -166,7 +166,7 @@ int32_t comm_msg_exe_delete() {
   return reg_key_delete_checked((std::string(kMessageProgram) + "\\CommVersion2").c_str());
 }
 
-// ---- For any thread
+// ---- Functions for any thread
 
 int32_t reg_value_set_locked(const char* key, const char* name, const char* text) {
   const std::lock_guard guard(frontLock);

@@ -1,33 +1,37 @@
-// The toolkit's own settings: texts in keys below Software\ZOK of the user.
+// The toolkit's own settings: texts in registry keys below Software\ZOK of the user.
 //
 //   char folder[kSettingRoom] = "";
 //   if (reg_value_get_locked("Folders", "Last", folder, sizeof(folder))) ...
 //
-// All answer 1 for success, else 0. Names of keys may hold backslashes. Keys and texts that are too long fail.
+// The functions return 1 on success, else 0. Names of keys may contain backslashes. Keys and texts
+// that are too long are refused.
 #pragma once
 
 #include <cstdint>
 
 #include "platform/win/registry.h"
 
-inline constexpr int32_t kSettingRoom = 1024;  // of a value and of a key's path, with their ends
+// Size of a value and of a key's path, with the terminating zero.
+inline constexpr int32_t kSettingRoom = 1024;
 inline constexpr char kSettingsKey[] = "Software\\ZOK";
 inline constexpr uint32_t kAllAccess = 0xF003F;
 
-// ---- For any thread. Tests have settings of their own
+// ---- Functions that any thread may call. Tests use separate settings
 
 int32_t reg_value_set_locked(const char* key, const char* name, const char* text);
 int32_t reg_value_get_locked(const char* key, const char* name, char* text, int32_t room);
 int32_t reg_value_delete_locked(const char* key, const char* name);
 
-// ---- The same without a lock. Without a value the text becomes empty, without a key it stays as it was
+// ---- Functions without a lock. When reading, a missing value makes the text empty, a missing key
+// leaves it unchanged
 
 int32_t reg_value_get(const char* key, const char* name, char text[kSettingRoom]);
 int32_t reg_value_set(const char* key, const char* name, const char* text);
 int32_t reg_value_delete(const char* key, const char* name);
-int32_t reg_key_delete(const char* key);  // not one that holds others
+int32_t reg_key_delete(const char* key);  // fails if the key contains other keys
 
-// ---- Only where settings can last until the user logs off, which the port map needs (port_map.h). Else they say so
+// ---- Functions for settings that exist until the user logs off, as the port map needs
+// (port_map.h). If the registry doesn't support that, they print a message and return 0
 
 int32_t reg_maker_root(uint32_t access, win::RegistryKey* root);
 win::RegistryKey reg_default_root();
@@ -45,13 +49,14 @@ int32_t reg_value_delete_low(win::RegistryKey root, const char* key, const char*
                              uint32_t access);
 int32_t reg_key_delete_low(const char* key, uint32_t access);
 
-// ---- In keys below a key, which may be null or empty
+// ---- Settings in a key below `key`. `path` may be null or empty
 
 int32_t reg_value_set_nested(const char* key, const char* path, const char* name, const char* text);
 int32_t reg_value_get_nested(const char* key, const char* path, const char* name,
                              char text[kSettingRoom]);
 
-// ---- The program that shows messages, for each version of its protocol. New ones are for version 2
+// ---- The program that shows messages, for each version of its protocol. comm_msg_exe_set
+// registers it for version 2
 
 int32_t comm_msg_exe_get(int32_t version, char fileName[kSettingRoom]);
 int32_t comm_msg_exe_set(const char* fileName);

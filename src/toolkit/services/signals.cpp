@@ -16,17 +16,18 @@ namespace {
 
 constexpr int32_t kNoSignal = -1;
 
-// An item holds a handler's address alone. What else the host had set for a signal is kept here, and comes back with
-// that handler.
+// An item stores only the address of a handler. Everything else that the host had set for the
+// signal is kept here, and is restored together with that handler.
 struct KnownSignal {
   struct sigaction host;
-  btkSignalHandler ours;  // the last one that was set here
+  btkSignalHandler ours;  // the handler that this module has set last
   bool isOurs;
 };
 constinit std::mutex knownLock;
 KnownSignal known[NSIG];
 
-// A handler may set itself again, so none runs on a thread that has the lock.
+// Locks the list and blocks all signals meanwhile: a handler may call these functions, and would
+// wait for ever for a lock that its own thread holds.
 class KnownSignalsLock {
  public:
   KnownSignalsLock() {
@@ -45,7 +46,7 @@ class KnownSignalsLock {
   sigset_t before_;
 };
 
-// Reports a failure as the C library words it.
+// Reports a failure with the error text of the C library.
 int32_t succeeded(btkSignalStatus status, const char* what) {
   if (sig_status_ok(status)) return 1;
   perror(what);
@@ -179,7 +180,8 @@ int32_t ctsu_set_signal_handlers(btkSignalSet* set) {
   return 1;
 }
 
-// The other way round than they were installed: a signal that is there twice gets its first handler back.
+// Restores in the opposite order of installation, so that a signal that occurs twice gets its first
+// handler back.
 int32_t ctsu_restore_signal_handlers(btkSignalSet* set) {
   if (!set || !set->before || set->count < 1) return 0;
   if (!set->isInUse) {
@@ -242,7 +244,7 @@ btkSignalStatus sig_mask_change_low(const btkSignalMask*, btkSignalMask*) {
 }
 int32_t sig_zero_supported(int32_t) { return 0; }
 
-// ---- For others
+// ---- Ending other processes and threads
 
 btkSignalStatus sig_send_low(win::Handle target, int32_t signal) {
   if (target == win::NO_HANDLE) return BTK_SIGNAL_BAD_ARGUMENT;
@@ -263,7 +265,7 @@ int32_t sig_send(win::Handle target, int32_t signal) {
   return sig_status_ok(status);
 }
 
-// ---- For debugging
+// ---- The stack for debugging
 
 namespace {
 

@@ -22,7 +22,7 @@ std::atomic<int> hostCalls{0}, ownCalls{0}, alarmArgument{0};
 void ownHandler(int32_t) { ownCalls++; }
 void otherHandler(int32_t) {}
 
-// A host's handler that an address alone doesn't describe.
+// Installs a signal handler of the host that can't be described by its address alone.
 class Signals : public testing::Test {
  protected:
   Signals() {
@@ -105,7 +105,7 @@ TEST_F(Signals, ThatAreMissingChangeNothing) {
   EXPECT_EQ(sig_install(&item, nullptr), 0);
 }
 
-// The lowest entry stays for the life of the process.
+// The lowest entry remains until the process ends.
 TEST_F(Signals, DISABLED_stack) {
   btkSignalItem item;
   btkSignalItem* top;
@@ -133,7 +133,8 @@ TEST_F(Signals, StandOnAStackForDebugging) {
 TEST_F(Signals, EndOtherProcesses) {
   win::ProcessInformation child;
   ASSERT_TRUE(win::CreateProcessOf({"sleep", "60"}, 0, nullptr, nullptr, nullptr, &child));
-  EXPECT_EQ(sig_send(child.process, SIGINT), 1);  // not supported, and no failure
+  // SIGINT isn't supported, which doesn't count as a failure.
+  EXPECT_EQ(sig_send(child.process, SIGINT), 1);
   EXPECT_EQ(win::WaitForSingleObject(child.process, 0), win::WAIT_TIMED_OUT);
   EXPECT_EQ(sig_send(child.process, SIGTERM), 1);
   EXPECT_EQ(win::WaitForSingleObject(child.process, 10000), win::WAIT_DONE);
@@ -146,13 +147,13 @@ TEST_F(Signals, EndOtherProcesses) {
 TEST(Alarm, CallsItsHandlerUnlessItIsCancelled) {
   alarmArgument = 0;
   const btkSignalHandler handler = [](int32_t argument) {
-    if (alarmArgument == 0) alarm_start(0);  // the next one
+    if (alarmArgument == 0) alarm_start(0);  // starts the next alarm
     alarmArgument += argument;
   };
   EXPECT_EQ(btk_signal(BTK_ALARM_SIGNAL, handler), handler);
   EXPECT_EQ(alarm_start(1000), 0);
   EXPECT_EQ(alarm_cancel(), 1);
-  EXPECT_GT(alarm_cancel(), 1);  // the length of its message
+  EXPECT_GT(alarm_cancel(), 1);  // returns the length of the message that it prints
   EXPECT_EQ(alarmArgument, 0);
 
   alarm_start(0);
@@ -172,7 +173,7 @@ TEST(Alarm, IsNoAlarmOfAForkedChild) {
   EXPECT_EQ(alarm_cancel(), 1);
 }
 
-// Its thread waits until the module goes: the process ends all the same.
+// The alarm's thread waits until the module ends, which must not keep the process from ending.
 TEST(Alarm, MayBePendingAtTheEnd) {
   btk_signal(BTK_ALARM_SIGNAL, otherHandler);
   EXPECT_EQ(alarm_start(1000), 0);

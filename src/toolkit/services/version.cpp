@@ -11,7 +11,8 @@
 #include "toolkit/report/named_functions.h"
 #include "toolkit/runtime/table.h"
 
-// Found in the library's file by their marks, and room to write another value there.
+// These values can be changed in the finished library file. The marks "$#..." at their start make
+// them easy to find, and the arrays have room for longer values.
 char btkDateCodeMark[24] = "$#797307#2019010";
 char btkCodeNameMark[24] = "$#797317#U450";
 char btkReleaseMark[80] = "$#797328#6.0.0.0";
@@ -21,7 +22,7 @@ namespace {
 
 const char* valueOf(const char* mark) { return mark + strlen("$#797307#"); }
 
-// The newest build of each name; older ones up to the next row have it, too.
+// The newest build for each name. Older builds have the same name, down to the next row.
 const struct {
   int32_t dateCode;
   const char* name;
@@ -98,7 +99,8 @@ int32_t get_version_info(btkVersionInfo* info) {
   return 1;
 }
 
-// ---- Date codes: YYWW, YYWWS, YYYYWW or YYYYWWS, where the last digit counts the builds of a week
+// ---- Date codes have the form YYWW, YYWWS, YYYYWW or YYYYWWS; the digit S counts the builds of a
+// week
 
 const char* btk_normal_datecode(const char* code) {
   static thread_local char normal[16];
@@ -158,7 +160,7 @@ const char* machine_type_name(int32_t machineType) {
   return "";
 }
 
-// ---- Kept for a program
+// ---- Values stored for a program
 
 void vstamp_set(int32_t first, int32_t second, const char* text) {
   stamp.first = first;

@@ -1,6 +1,7 @@
-// Base64 on the way to or from another buffer, without line breaks.
+// A stream buffer that encodes or decodes Base64 on the way to or from another buffer, without line
+// breaks.
 //
-// What was written is only whole after Finish: neither sync nor the destructor can end an encoding.
+// Call Finish after writing: neither sync nor the destructor writes the last characters.
 #pragma once
 
 #include <streambuf>
@@ -12,22 +13,27 @@ class btkBase64StreamBuf : public std::streambuf {
   btkBase64StreamBuf(std::streambuf* device, size_t chunk) { Attach(device, chunk); }
   btkBase64StreamBuf(const btkBase64StreamBuf&) = delete;
 
-  // Starts anew. The device stays the caller's; about `chunk` bytes, 1 at least, are encoded or decoded at once.
+  // Starts again with a new device, which the caller keeps. About `chunk` bytes, at least 1, are
+  // encoded or decoded at a time.
   void Attach(std::streambuf* device, size_t chunk);
   void Release();
-  bool Finish();  // writes what is left, padded. False: the device didn't take all of it
-  bool IsDamaged() const { return isDamaged_; }  // what was read was cut, or no Base64
+  // Writes the remaining bytes with padding; false: the device didn't accept everything.
+  bool Finish();
+  // Whether the data that was read was cut off or couldn't be decoded.
+  bool IsDamaged() const { return isDamaged_; }
 
  protected:
-  int_type overflow(int_type c) override;  // the end of file finishes, and gives 0 when that worked
-  // Whatever isn't Base64 is passed over. What can't be decoded ends the data.
+  // The end-of-file value calls Finish; returns 0 on success.
+  int_type overflow(int_type c) override;
+  // Skips characters that aren't Base64. Data that can't be decoded ends the input.
   int_type underflow() override;
 
  private:
   bool encode();
 
   std::streambuf* device_ = nullptr;
-  std::vector<char> raw_;  // a multiple of three, so that only the end is padded
+  // Its size is a multiple of three, so only the end of the data needs padding.
+  std::vector<char> raw_;
   std::vector<char> encoded_;
   bool isDamaged_ = false;
 };

@@ -53,7 +53,7 @@ TEST(Base64Buffer, TellsWhatIsNoBase64) {
     bool isDamaged;
   } cases[] = {{"YWJj\r\nZA==\r\n", "abcd", false},
                {"YWJjZA==ZWZn", "", true},
-               {"YWJj=WJjYWJj", "abc", true}};  // nothing comes behind the damage
+               {"YWJj=WJjYWJj", "abc", true}};  // decoding stops at an invalid character
   for (const auto& c : cases) {
     std::stringbuf source(c.text);
     btkBase64StreamBuf buffer(&source, c.isDamaged && *c.bytes ? 3 : 4096);

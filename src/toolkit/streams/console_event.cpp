@@ -10,11 +10,12 @@ namespace {
 
 struct Signal {
   int32_t users = 0;
-  std::atomic<win::Handle> event = win::INVALID_HANDLE;  // without users: none
+  std::atomic<win::Handle> event = win::INVALID_HANDLE;  // exists only while `users` isn't 0
 };
 
-// The handler runs on a thread of its own, whether or not the toolkit's threads are switched on. It takes no lock,
-// since removing it waits for its end; a closed event does nothing.
+// The handler runs on its own thread, even if the toolkit's threads are switched off. It must not
+// take this lock, because removing the handler waits until it has returned. Setting an event that
+// is closed meanwhile has no effect.
 constinit std::mutex lock;
 constinit Signal signals[2];
 constinit bool isHandled = false;
@@ -28,7 +29,7 @@ bool handle(uint32_t type) {
       recordOf(isLogoff ? btkConsoleSignal::Logoff : btkConsoleSignal::Interrupt).event);
 }
 
-// With the lock held.
+// Adds or removes the handler, depending on whether any events exist. The caller holds the lock.
 void followUsers() {
   const bool isUsed = signals[0].users > 0 || signals[1].users > 0;
   if (isUsed && !isHandled) isHandled = win::AddConsoleHandler(handle);

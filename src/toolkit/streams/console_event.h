@@ -1,7 +1,7 @@
-// The user's interrupt and the end of his session, as events.
+// Events for the interrupt key and for the end of the user's session.
 //
-// While an event of a kind exists, its signal no longer ends the process. It stays signalled until Reset, or until the
-// last event of its kind goes; all of one kind are signalled together.
+// While an event object exists, its signal no longer ends the process. When the signal arrives, all
+// events of this kind fire, until Reset is called or the last of them is destroyed.
 #pragma once
 
 #include "toolkit/streams/event.h"
@@ -14,13 +14,14 @@ class btkConsoleEvent : public btkEvent {
   void Reset();
 
  protected:
-  explicit btkConsoleEvent(btkConsoleSignal signal);  // one that can't be had never fires
+  // If the signal can't be watched, the event never fires.
+  explicit btkConsoleEvent(btkConsoleSignal signal);
 
  private:
   btkConsoleSignal signal_;
 };
 
-struct btkInterruptEvent : btkConsoleEvent {  // Ctrl-C
+struct btkInterruptEvent : btkConsoleEvent {  // Ctrl-C was pressed
   btkInterruptEvent() : btkConsoleEvent(btkConsoleSignal::Interrupt) {}
 };
 struct btkLogoffEvent : btkConsoleEvent {  // the terminal was closed

@@ -11,5 +11,6 @@ btkStdinStream::btkStdinStream() {
 
 btkStdoutStream::btkStdoutStream() {
   Attach(&console_, btkAsciiSerializer::Instance());
-  console_.open(kConsole, std::ios_base::in | std::ios_base::out);  // alone, out makes a file
+  // With `out` alone, a file would be created if there is no terminal.
+  console_.open(kConsole, std::ios_base::in | std::ios_base::out);
 }

@@ -1,6 +1,6 @@
-// Text streams over the terminal of the process, wherever its standard streams lead.
+// Text streams for the terminal of the process, even if its standard streams are redirected.
 //
-// Without a terminal they are open all the same: the first read finds the end, the first write fails.
+// Without a terminal, the first read finds the end of the data, and the first write fails.
 #pragma once
 
 #include <fstream>
@@ -15,7 +15,8 @@ class btkStdinStream : public btkIStream {
   std::filebuf console_;
 };
 
-// Both write to the same terminal, in the order in which they are flushed.
+// btkStdoutStream and btkStderrStream both write to the terminal, in the order in which they are
+// flushed.
 class btkStdoutStream : public btkOStream {
  public:
   btkStdoutStream();

@@ -66,7 +66,7 @@ TEST(Events, EverythingInOneWait) {
   EXPECT_TRUE(event.IsSignalled());
   other.join();
   win::CloseHandle(set);
-  EXPECT_FALSE(event.Wait(btkTimeVal(0, 1000)));  // a closed handle is silent
+  EXPECT_FALSE(event.Wait(btkTimeVal(0, 1000)));  // events of a closed handle never occur
 }
 
 TEST(Events, AReplayIsToldWhatWasReady) {
@@ -86,7 +86,7 @@ TEST(Events, AReplayIsToldWhatWasReady) {
   }
 }
 
-// Its limits end after as many rounds, though nothing takes time there.
+// A replay waits the same number of times as the recording, although its waits take no time.
 TEST(Events, AReplayWaitsForAPipeAsOften) {
   const TestFolder records;
   const std::string& folder = records.path;
@@ -238,7 +238,7 @@ TEST(Events, AnInterruptSignalsAllOfItsKind) {
 
 namespace {
 
-// Passes each byte on to another one, until `left` is used up.
+// An event that passes each byte it receives on to another member, until `left` is used up.
 struct Member : btkEventProcessor::Event {
   Member(int socket, std::vector<int>* all, int* left)
       : Event(&event, kForever), socket(socket), all(all), left(left) {
@@ -298,7 +298,8 @@ TEST(Events, FiveThousandConnectionsInOneLoop) {
   }
   const double start = processorTime();
   processor.Run(btkTimeVal(), kForever);
-  const double oneLook = processorTime() - start;  // which takes longer on a busy machine
+  // Measured, because it takes longer on a busy machine.
+  const double oneLook = processorTime() - start;
   processor.Run(btkTimeVal(0, 300000), kForever);
   EXPECT_LT(processorTime() - start, 0.1 + 5 * oneLook) << "waiting takes none";
   for (const int socket : sockets) close(socket);

@@ -13,7 +13,7 @@ namespace {
 constexpr auto kBoth = std::ios_base::in | std::ios_base::out;
 
 struct Opening {
-  uint32_t access, creation;  // no access: these bits don't go together
+  uint32_t access, creation;  // access 0: this combination of modes isn't allowed
 };
 
 Opening openingOf(uint32_t mode) {
@@ -86,7 +86,7 @@ win::Handle btkFileBuf::Detach() {
   return std::exchange(file_, win::INVALID_HANDLE);
 }
 
-// ---- Where bytes wait
+// ---- Memory areas
 
 char* btkFileBuf::area() {
   if (given_ && isBinary()) return given_;
@@ -141,8 +141,8 @@ int64_t btkFileBuf::position() const {
          (std::lower_bound(joined_.begin(), joined_.end(), taken) - joined_.begin());
 }
 
-// Nothing waits afterwards, and the descriptor stands at the position. What was read ahead from a device stays: it
-// can't be given back.
+// Flushes or drops buffered data, and moves the handle to the current position. Data that was read
+// ahead from a pipe or device is kept, because the device can't read it again.
 bool btkFileBuf::settle() {
   if (isWriting()) {
     if (!flush()) return false;
@@ -168,7 +168,7 @@ std::streambuf::pos_type btkFileBuf::seekoff(off_type offset, std::ios_base::see
   }
   if (__builtin_add_overflow(origin, offset, &target) || target < 0) return -1;
   if (isBinary() && eback() && target >= start_ && target - start_ <= egptr() - eback()) {
-    setg(eback(), eback() + (target - start_), egptr());  // it has been read already
+    setg(eback(), eback() + (target - start_), egptr());  // the target is in the buffer
     return target;
   }
   return settle() && moveTo(target) ? target : -1;
@@ -195,7 +195,7 @@ bool btkFileBuf::SetLength(int64_t size) {
 
 // ---- Reading
 
-// -1: the end, or a failure.
+// Returns the number of bytes read, or -1 at the end or after a failure.
 int64_t btkFileBuf::read(char* bytes, int64_t count) {
   uint32_t done = 0;
   const auto piece = static_cast<uint32_t>(std::min<int64_t>(count, INT32_MAX));
@@ -204,7 +204,8 @@ int64_t btkFileBuf::read(char* bytes, int64_t count) {
   return done > 0 ? int64_t{done} : -1;
 }
 
-// Answers how many bytes the text has then. A carriage return at its end waits for the next byte.
+// Turns CR LF into line feeds and returns the new length. A CR at the end is held back until the
+// next byte is known.
 int64_t btkFileBuf::joinLineEnds(char* text, int64_t count) {
   const char *from = text, *const end = text + count;
   char* to = text;
@@ -228,7 +229,7 @@ int64_t btkFileBuf::joinLineEnds(char* text, int64_t count) {
   return to - text;
 }
 
-// Reads what comes next into the get area.
+// Reads the next bytes into the get area.
 bool btkFileBuf::fill() {
   start_ = position();
   char* const bytes = area();
@@ -271,7 +272,7 @@ std::streamsize btkFileBuf::xsgetn(char* bytes, std::streamsize count) {
 
 // ---- Writing
 
-// Answers how many bytes the disk has taken.
+// Returns how many bytes were written.
 int64_t btkFileBuf::write(std::string_view bytes) {
   int64_t written = 0;
   for (bool isWritten = true; isWritten && !bytes.empty();) {
@@ -285,7 +286,8 @@ int64_t btkFileBuf::write(std::string_view bytes) {
   return written;
 }
 
-// Writes what waits. What the disk doesn't take waits on, so nothing is written twice.
+// Writes buffered data. Bytes that the disk didn't accept are kept for the next flush, so nothing
+// is written twice.
 bool btkFileBuf::flush() {
   const std::string_view waiting(pbase(), pptr() - pbase());
   if (isBinary() && refused_.empty()) {
@@ -305,7 +307,7 @@ std::streambuf::int_type btkFileBuf::overflow(int_type c) {
   if (!(mode_ & BTK_FILE_WRITE) || !settle()) return traits_type::eof();
   if (traits_type::eq_int_type(c, traits_type::eof())) return traits_type::not_eof(c);
   const char byte = traits_type::to_char_type(c);
-  if (size_ == 1 || eback()) {  // bytes don't wait, or a device has the area for its input
+  if (size_ == 1 || eback()) {  // unbuffered, or the area holds input from a device that can't seek
     const std::string_view written =
         byte == '\n' && !isBinary() ? "\r\n" : std::string_view(&byte, 1);
     return write(written) == std::ssize(written) ? c : traits_type::eof();
@@ -365,7 +367,8 @@ bool btkFileStream::OpenTemporary(btkIOSerializer* serializer, bool appends, btk
 
 bool btkFileStream::DoClose() {
   Unlock();
-  // After a failed write the stream has dropped what came later, even if the disk has room again.
+  // A failed write is a failure even if the disk has room again, because the stream dropped later
+  // data.
   const bool isClosed = !own_ || (own_->Close() && !(State() & BTK_STREAM_BAD));
   own_.reset();
   buffer_ = nullptr;
@@ -375,7 +378,7 @@ bool btkFileStream::DoClose() {
 
 void btkFileStream::ApplySettings(btkIOSerializer* serializer) {
   if (!serializer || !buffer_) return;
-  const bool isTemporary = name_ == "$dummy$";  // binary whatever is written to it
+  const bool isTemporary = name_ == "$dummy$";  // a temporary file is always binary
   const bool isDone = isTemporary || buffer_->SetBinary(serializer->IsBinary());
   SetSerializer(serializer);
   if (!isDone) SetState(BTK_STREAM_BAD);
@@ -423,7 +426,7 @@ bool btkFileStream::Lock(int32_t kind, int64_t position, int32_t length, bool wa
   const uint32_t how =
       (kind == 2 ? uint32_t{win::LOCK_ALONE} : 0) | (waits ? 0 : uint32_t{win::LOCK_AT_ONCE});
   isLocked_ = win::LockFileEx(buffer_->Handle(), how, lockStart_, lockLength_);
-  // Others may have changed what was read before.
+  // Drops buffered data, which other processes may have changed.
   if (isLocked_ && buffer_->pubsync() != 0) SetState(BTK_STREAM_BAD);
   return isLocked_;
 }

@@ -1,7 +1,7 @@
-// Streams over files, binary or text. In text files a line ends with the bytes 0D 0A, which programs see as a
-// line feed.
+// Streams for binary files and text files. In a text file each line ends with CR LF, which programs
+// see as a line feed.
 //
-// One thread uses a buffer and its stream at a time.
+// Only one thread at a time may use a buffer and its stream.
 #pragma once
 
 #include <cstdint>
@@ -18,8 +18,9 @@
 #include "toolkit/streams/stream.h"
 #include "toolkit/strings/string.h"
 
-// One position for reading and writing, which is that of the file's descriptor whenever nothing waits here: a child that
-// has the file goes on where its parent was, and the parent behind its child.
+// Reading and writing share one position. After each flush it is also the position of the file
+// handle, so a child process that inherits the file continues where its parent was, and the parent
+// continues after the child.
 class btkFileBuf : public std::streambuf {
  public:
   btkFileBuf() = default;
@@ -27,21 +28,23 @@ class btkFileBuf : public std::streambuf {
   ~btkFileBuf() override { Close(); }
   btkFileBuf(const btkFileBuf&) = delete;
 
-  // These close what was open. `mode` is made of btkFileMode.
+  // These functions close the file that was open before. `mode` consists of btkFileMode flags.
   bool Open(const char* name, uint32_t mode);
   bool OpenTemporary(bool appends,
-                     btkFSEntry* entry);  // without an entry it goes when it is closed
-  bool Close();                           // false when something couldn't be written
+                     btkFSEntry* entry);  // without `entry`, the file is deleted when it is closed
+  bool Close();                           // false when some data couldn't be written
 
-  // Writes what waits and lets go of the file, which the caller closes from now on. INVALID_HANDLE: none is open.
+  // Flushes and returns the handle, which the caller has to close. INVALID_HANDLE: no file was
+  // open.
   win::Handle Detach();
   win::Handle Handle() const { return file_; }
   uint32_t Mode() const { return mode_; }  // 0: closed
-  bool IsCut() const { return isCut_; }    // whether the last read has failed before the end
+  bool IsCut() const { return isCut_; }  // whether the last read failed before the end of the file
 
-  // Bytes wait in the caller's area from now on. Null: they don't wait. A text is read through an area of its own.
+  // Uses the caller's memory as buffer for binary files; text files always have a buffer of their
+  // own. Null: unbuffered.
   void SetBuffer(char* area, int64_t size);
-  void DiscardBuffer();  // forgets what waits to be written; the position stays
+  void DiscardBuffer();  // drops data that wasn't written yet; the position remains the same
   bool SetBinary(bool isBinary);
   bool SetLength(int64_t size);
 
@@ -53,7 +56,8 @@ class btkFileBuf : public std::streambuf {
   int sync() override;
   pos_type seekoff(off_type offset, std::ios_base::seekdir from,
                    std::ios_base::openmode which) override;
-  pos_type seekpos(pos_type position, std::ios_base::openmode which) override;  // -1: the end
+  // Position -1 means the end of the file.
+  pos_type seekpos(pos_type position, std::ios_base::openmode which) override;
 
  private:
   bool opened(win::Handle file, uint32_t mode);
@@ -76,20 +80,22 @@ class btkFileBuf : public std::streambuf {
   bool canSeek_ = false;
   bool isCut_ = false;
 
-  // Reading: the get area holds the bytes from start_ on, and the descriptor stands behind them. Writing: the put area
-  // and what the disk has refused go there.
+  // While reading, the get area holds the bytes from file position start_ on, and the handle's
+  // position is behind them. While writing, start_ is the position where the contents of refused_
+  // and of the put area will be written.
   int64_t start_ = 0;
   int64_t size_ = 1 << 16;
-  char* given_ = nullptr;  // by the caller
+  char* given_ = nullptr;  // the caller's buffer
   std::unique_ptr<char[]> own_;
-  std::string refused_;  // as it goes to the file
+  std::string refused_;  // bytes that the disk didn't accept yet, with the line ends of the file
 
-  // Of a text. The get area has its line ends as line feeds.
-  std::vector<int64_t> joined_;  // places of those in the area that take two bytes in the file
-  bool endsWithReturn_ = false;  // the file goes on with this byte, whose line feed may be next
+  // For text files, whose line ends are stored as line feeds in the get area.
+  std::vector<int64_t> joined_;
+  // The last byte read was a CR, and the next one may be its line feed.
+  bool endsWithReturn_ = false;
 };
 
-// A stream serves as an input and an output of child processes.
+// These let btkFileStream serve as input or output of a child process.
 struct btkFileInput : btkProcess::IStream {
   win::Handle GetHandle() final { return HandOver(BTK_FILE_READ); }
   virtual win::Handle HandOver(uint32_t direction) = 0;
@@ -105,7 +111,8 @@ class btkFileStream : public btkIOStream, public btkFileInput, public btkFileOut
   btkFileStream(btkFileBuf* buffer, btkIOSerializer* serializer) { Attach(buffer, serializer); }
   ~btkFileStream() override { Close(); }
 
-  // These close what was open. The file is a text, unless `mode` or the serializer says that it's binary.
+  // These functions close the file that was open before. The file is a text file unless `mode` or
+  // the serializer says that it is binary.
   bool Open(const char* name, uint32_t mode, btkIOSerializer* serializer = nullptr);
   bool OpenRead(const char* name, btkIOSerializer* serializer = nullptr) {
     return Open(name, BTK_FILE_READ, serializer);
@@ -116,17 +123,20 @@ class btkFileStream : public btkIOStream, public btkFileInput, public btkFileOut
   bool OpenTemporary(btkIOSerializer* serializer = nullptr, bool appends = false,
                      btkFSEntry* entry = nullptr);
 
-  // Works on a buffer that stays the caller's, open or not: Close leaves it as it is. Null: text.
+  // Uses the caller's buffer, whether or not it has an open file. Close then leaves that file open.
+  // A null serializer means text.
   void Attach(btkFileBuf* buffer, btkIOSerializer* serializer);
 
-  // Goes on with this serializer, at the same place.
+  // Changes the serializer without changing the position.
   virtual void ApplySettings(btkIOSerializer* serializer);
-  const btkString& Name() const { return name_; }  // "$dummy$": a temporary file without an entry
+  // "$dummy$" for a temporary file without an entry.
+  const btkString& Name() const { return name_; }
   bool IsCut() const override { return buffer_ && buffer_->IsCut(); }
 
-  // INVALID_HANDLE: the file isn't open for that.
+  // Returns INVALID_HANDLE if the file isn't open for this direction (BTK_FILE_READ or
+  // BTK_FILE_WRITE).
   win::Handle Handle(uint32_t direction) const;
-  // The same for somebody who goes on where this stream is.
+  // Returns the handle for a process that continues at the stream's position. Flushes first.
   win::Handle HandOver(uint32_t direction) override;
 
   virtual btkFileStream& Seek(int64_t offset, std::ios_base::seekdir from);
@@ -134,14 +144,15 @@ class btkFileStream : public btkIOStream, public btkFileInput, public btkFileOut
   int64_t Tell();
   bool Truncate(int64_t size);
 
-  // One range at a time, between processes. Kind 2 is for one alone, others are shared. A length of -1 reaches
-  // to the end. Under the lock the file is read anew, and Unlock writes what waits before it lets others in.
+  // Locks a range of the file against other processes; a second call replaces the first lock.
+  // `kind` 2 is an exclusive lock, others are shared. A length of -1 reaches to the end. After
+  // locking, data is read anew, and Unlock flushes before it releases the lock.
   bool Lock(int32_t kind, int64_t position, int32_t length, bool waits);
   void Unlock();
 
  protected:
-  virtual std::unique_ptr<btkFileBuf> CreateFileBuf();  // of each file that is opened
-  virtual bool Opened() { return true; }                // the last step of Open: what it answers
+  virtual std::unique_ptr<btkFileBuf> CreateFileBuf();  // called for each file that is opened
+  virtual bool Opened() { return true; }  // called at the end of Open, which returns the result
   bool DoClose() override;
   void BeforeOutput() override { ClearEnd(); }
   uint32_t Mode() const { return buffer_ ? buffer_->Mode() : 0; }
@@ -151,7 +162,7 @@ class btkFileStream : public btkIOStream, public btkFileInput, public btkFileOut
   btkFileStream& afterSeek(int64_t position);
 
   btkFileBuf* buffer_ = nullptr;
-  std::unique_ptr<btkFileBuf> own_;  // of a file that the stream has opened
+  std::unique_ptr<btkFileBuf> own_;  // the buffer of a file that this stream has opened
   btkString name_;
   bool isLocked_ = false;
   uint64_t lockStart_ = 0, lockLength_ = 0;

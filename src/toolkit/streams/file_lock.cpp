@@ -10,13 +10,15 @@
 
 namespace {
 
-// All programs that lock these files compute it in this way.
+// Computes the length of the range to lock from the file's size. Other programs lock these files,
+// too, so the formula must not change.
 uint64_t rangeOf(int64_t size) {
   const auto low = static_cast<uint32_t>(size);
   return (low & 0xFFFF) | uint64_t{low >> 16} << 32;
 }
 
-// A replay needs no locks: its threads do all in the recorded order.
+// Runs a locking operation and returns whether it succeeded. In a replay it isn't run, because
+// threads follow the recorded order anyway.
 template <class Operation>
 bool hasWorked(const char* name, const Operation& operation) {
   bool result = false;

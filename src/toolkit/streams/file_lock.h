@@ -1,6 +1,8 @@
-// Processes that agree on a path exclude each other. The file stays behind.
+// A lock between processes that agree on the path of a lock file. The file isn't deleted
+// afterwards.
 //
-// Two locks of one process exclude each other, too. One thread uses a lock at a time.
+// It also works between two lock objects of the same process. Only one thread at a time may use a
+// lock object.
 #pragma once
 
 #include <memory>
@@ -18,8 +20,8 @@ class btkFileLock {
   ~btkFileLock() { close(); }
   btkFileLock(const btkFileLock&) = delete;
 
-  btkIOStatus Lock();     // waits for the others
-  btkIOStatus TryLock();  // doesn't
+  btkIOStatus Lock();     // waits until the lock is free
+  btkIOStatus TryLock();  // fails if the lock isn't free
   btkIOStatus Unlock();
 
  private:
@@ -29,10 +31,11 @@ class btkFileLock {
 
   btkString path_;
   win::Handle file_ = win::INVALID_HANDLE;
-  uint64_t length_ = 0;  // of the range
+  uint64_t length_ = 0;  // length of the locked range
 };
 
-// For a scope. A lock that can't be had is reported on standard error, and the scope runs all the same.
+// Holds the lock for a scope. If locking fails, prints an error on standard error, and the scope
+// runs without the lock.
 class btkFileLockHelper {
  public:
   explicit btkFileLockHelper(const char* path);

@@ -34,7 +34,7 @@ class Files : public testing::Test {
   std::string path;
 };
 
-// Its bytes wait in an area of a chosen size; 0: they don't wait.
+// A file stream with a buffer of a chosen size; 0: unbuffered.
 class SmallFileStream : public btkFileStream {
  public:
   explicit SmallFileStream(int64_t size) : area_(size, 0) {}
@@ -181,7 +181,7 @@ TEST_F(Files, WhatAFullDiskHasTakenIsntWrittenAgain) {
 
 TEST_F(Files, AReadThatFailsIsNoEnd) {
   btkFileStream stream;
-  ASSERT_TRUE(stream.OpenRead("/proc/self/mem"));  // nothing lies at its beginning
+  ASSERT_TRUE(stream.OpenRead("/proc/self/mem"));  // address 0 can't be read
   char byte;
   EXPECT_EQ(stream.Read(&byte, 1), 0);
   EXPECT_EQ(stream.State(), BTK_STREAM_BAD);
@@ -212,7 +212,7 @@ TEST_F(Files, Modes) {
   const struct {
     uint32_t mode;
     bool opens;
-    const char* after;  // "X" is written to "abc"
+    const char* after;  // the contents after writing "X" to a file with "abc"
   } cases[] = {{1, true, "abc"},   {2, true, "X"},     {3, true, "Xbc"},  {7, true, "abcX"},
                {10, true, "abcX"}, {11, true, "abcX"}, {18, true, "X"},   {19, true, "X"},
                {0, false, "abc"},  {8, false, "abc"},  {9, false, "abc"}, {17, false, "abc"}};

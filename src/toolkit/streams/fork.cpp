@@ -5,7 +5,7 @@
 
 namespace {
 
-// False when it fails now or has failed before.
+// Returns false if writing fails, now or in an earlier call.
 bool copyTo(std::streambuf* second, const char* bytes, std::streamsize count, bool* hasFailed) {
   constexpr std::string_view kNote = "Writing error happened";
   if (*hasFailed) return false;
@@ -59,7 +59,8 @@ bool btkForkOStream::DoClose() {
 // ---- Input
 
 int32_t btkForkIStreamBuf::ReadData(char* bytes, int32_t count) {
-  // What is there already, or a peer that waits for an answer would never get one.
+  // Returns what is available instead of waiting for more: the peer may be waiting for an answer
+  // first.
   if (traits_type::eq_int_type(source_->sgetc(), traits_type::eof())) return -1;
   const auto ready = std::clamp<std::streamsize>(source_->in_avail(), 1, count);
   const auto done = static_cast<int32_t>(source_->sgetn(bytes, ready));

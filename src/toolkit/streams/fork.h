@@ -1,7 +1,9 @@
-// One flow of bytes into two: what is written goes to two streams, or what is read is copied to another one.
+// Streams that duplicate data: output goes to two streams, or input is copied to a second stream
+// while it is read.
 //
-// The first stream counts. When the second one fails, it gets a line that says so and nothing more, and the first goes
-// on. Both stay the caller's, who keeps them open while he uses the fork, and there until it is closed.
+// Only the first stream counts for success. If writing to the second one fails, it gets a line that
+// says so, and nothing more. The caller owns both streams and has to keep them open while the fork
+// is in use.
 #pragma once
 
 #include <streambuf>
@@ -9,7 +11,8 @@
 #include "toolkit/streams/buffer.h"
 #include "toolkit/streams/stream.h"
 
-// Output that goes on at once, so that nothing waits here when a target is closed or moved.
+// An output buffer that passes everything on at once, so that no data is left in it when a target
+// is closed or moved.
 class btkDirectOStreamBuf : public std::streambuf {
  protected:
   int_type overflow(int_type c) final;
@@ -26,7 +29,7 @@ class btkForkOStreamBuf : public btkDirectOStreamBuf {
 
  private:
   std::streambuf *first_, *second_;
-  bool hasFailed_;  // the second
+  bool hasFailed_;  // whether writing to `second_` has failed
 };
 
 class btkForkIStreamBuf : public btkIStreamBuf {
@@ -38,7 +41,7 @@ class btkForkIStreamBuf : public btkIStreamBuf {
   int32_t ReadData(char* bytes, int32_t count) override;
 
   std::streambuf *source_, *copy_;
-  bool hasFailed_;  // the copy
+  bool hasFailed_;  // whether writing to `copy_` has failed
 };
 
 class btkForkOStream : public btkOStream {
@@ -47,14 +50,15 @@ class btkForkOStream : public btkOStream {
   ~btkForkOStream() override { Close(); }
 
  protected:
-  bool DoClose() override;  // flushes both, and closes neither. False when the first has failed
+  // Flushes both streams without closing them; false when the first one failed.
+  bool DoClose() override;
 
  private:
   btkForkOStreamBuf buffer_;
   btkOStream *first_, *second_;
 };
 
-// Reads ahead: the source isn't where the reader of the fork is.
+// Reads ahead from the source, so the source's position is usually further than that of the fork.
 class btkForkIStream : public btkIStream {
  public:
   btkForkIStream(btkIStream* source, btkOStream* copy);

@@ -20,7 +20,7 @@ struct Text : std::stringbuf {
   btkOStream output;
 };
 
-// Takes a number of bytes, and no more.
+// A stream that accepts a limited number of bytes.
 struct Full : std::streambuf {
   explicit Full(std::streamsize room) : room(room) {}
   std::streamsize xsputn(const char* bytes, std::streamsize count) override {
@@ -78,7 +78,7 @@ TEST(Fork, InputIsCopiedAsItIsRead) {
     for (char& byte : piece) byte = static_cast<char>(random());
     pipe.Output().Write(piece.data(), piece.size()).Flush();
     sent += piece;
-    // What is there can be read, however little it is.
+    // Available bytes can be read at once, even if there are fewer than requested.
     while (got.size() < sent.size()) {
       char bytes[700];
       const size_t count = std::min<size_t>(1 + random() % 700, sent.size() - got.size());
@@ -113,7 +113,7 @@ TEST(PipeStream, ValuesAndTheEnd) {
   EXPECT_FALSE(pipe.Output().Close()) << "nobody reads";
 }
 
-// ---- Files whose end is checked
+// ---- Files whose last bytes are read back
 
 TEST(VerifiedFile, TheLastBytes) {
   std::mt19937 random(1);

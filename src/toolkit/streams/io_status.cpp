@@ -7,7 +7,7 @@
 
 namespace {
 
-// By number.
+// The index is the number of the status.
 constexpr const char* kTexts[] = {
     "Internal Error (0)",
     "Success",

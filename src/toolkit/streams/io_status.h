@@ -1,6 +1,7 @@
-// Why an operation on a stream, a pipe or a socket failed: one numbering for all systems.
+// Reasons why an operation on a stream, pipe or socket failed, with the same numbers on all
+// systems.
 //
-// btk_io_status_text says what each number means. Those that programs ask for have a name.
+// btk_io_status_text describes each number. Only those that programs compare with have a name here.
 #pragma once
 
 #include <cstdint>
@@ -8,7 +9,7 @@
 enum class btkIOStatus : int32_t {
   Success = 1,
   End = 3,
-  Trap = 4,  // no reason is known
+  Trap = 4,  // the reason is unknown
   NoThread = 38,
   TooLarge = 50,
   NoSocket = 52,
@@ -17,7 +18,8 @@ enum class btkIOStatus : int32_t {
 
 const char* btk_io_status_text(btkIOStatus status);
 
-// Of this thread's last error. The second one knows the errors of sockets, the third one some of them.
+// Translate the thread's last error. Use the second function after socket operations; the third one
+// knows file errors and some socket errors.
 btkIOStatus btk_io_status_from_last_error();
 btkIOStatus btk_io_status_from_socket_error();
 btkIOStatus btk_io_status_from_last_error_ex();

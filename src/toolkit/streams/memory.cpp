@@ -51,7 +51,7 @@ void btkMemoryArray::FreePages(uint32_t first, uint32_t count) {
   });
 }
 
-// ---- By byte
+// ---- Finding bytes
 
 bool btkMemoryArray::split(int64_t offset, uint32_t* index, int64_t* place) const {
   if (pageSize_ == 0 || offset < 0 || offset / pageSize_ >= INT32_MAX) return false;
@@ -234,7 +234,8 @@ bool btkMemoryBuf::ReadWindow(int64_t position, char** page, int64_t* offset, in
 }
 
 int64_t btkMemoryBuf::SetSize(int64_t position) {
-  if (position < size_) {  // what is cut off must not come back when the file grows again
+  // Clears what is cut off, so that it doesn't reappear when the file grows again.
+  if (position < size_) {
     const int64_t pageSize = pages_.PageSize(), offset = position % pageSize;
     auto first = static_cast<uint32_t>(position / pageSize);
     if (offset > 0) {

@@ -1,6 +1,7 @@
-// Files in memory: pages that are taken when they are first touched, so that growing copies nothing.
+// Files in memory. They consist of pages that are allocated when first used, so growing a file
+// copies nothing.
 //
-// One thread uses a buffer and its stream at a time.
+// Only one thread at a time may use a buffer and its stream.
 #pragma once
 
 #include <cstdint>
@@ -17,33 +18,37 @@ class btkMemoryArray {
   virtual ~btkMemoryArray() = default;
   btkMemoryArray(const btkMemoryArray&) = delete;
 
-  bool Init(int64_t pageSize, uint32_t pageCount);  // false: no such size, or no memory
+  bool Init(int64_t pageSize, uint32_t pageCount);  // false: invalid size, or out of memory
   bool IsInitialised() const { return pageSize_ != 0; }
   int64_t PageSize() const { return pageSize_; }
-  uint32_t PageCount() const { return count_; }  // with missing ones, which take no memory
+  uint32_t PageCount() const { return count_; }  // also counts pages that aren't allocated
 
-  void Resize(uint32_t count);           // what lies behind is freed
-  char* GetPage(uint32_t index);         // made of zeros when it is missing; null: no memory
-  char* PageData(uint32_t index) const;  // null when it is missing
+  void Resize(uint32_t count);  // frees the pages from `count` on
+  // Allocates a missing page, filled with zeros; null: out of memory.
+  char* GetPage(uint32_t index);
+  char* PageData(uint32_t index) const;  // null if the page isn't allocated
   void FreePages(uint32_t first, uint32_t count);
   void Clear();
 
-  // The page of a byte and its place there, or its address and how many bytes follow it on the page, itself included.
-  // Locate makes a missing page, Find answers false for one.
+  // Find the page that contains a byte. `place` is the byte's position in the page; `left` is the
+  // number of bytes from there to the end of the page. Locate allocates a missing page, Find
+  // returns false for it.
   bool Locate(int64_t offset, uint32_t* index, int64_t* place);
   bool LocatePtr(int64_t offset, char** bytes, int64_t* left);
   bool Find(int64_t offset, uint32_t* index, int64_t* place) const;
   bool FindPtr(int64_t offset, char** bytes, int64_t* left) const;
 
-  // The pages before this offset become the last ones, with the bytes that they have. The offset stays at its
-  // byte.
+  // Moves all pages before this offset behind the last page. `offset` gets the new position of the
+  // same byte.
   void Rotate(int64_t* offset);
 
-  // A number that goes with a page: 0, unless a derived class has set it. False for a missing page.
+  // Gets the number that a derived class has stored with a page, 0 by default. False if the page
+  // isn't allocated.
   bool PageHeader(uint32_t index, uint64_t* header) const;
 
  protected:
-  // For derived classes, which call Clear in their destructors to hear of the last pages, too.
+  // For derived classes. They have to call Clear in their destructors, otherwise PageFreed isn't
+  // called for the last pages.
   virtual void PageCreated(uint32_t /*index*/, char* /*data*/, uint64_t* /*header*/) {}
   virtual void PageFreed(uint32_t /*index*/, char* /*data*/, uint64_t /*header*/) {}
 
@@ -53,11 +58,13 @@ class btkMemoryArray {
 
   int64_t pageSize_ = 0;
   uint32_t count_ = 0;
-  std::unordered_map<uint32_t, std::unique_ptr<uint64_t[]>> pages_;  // the header, then the data
+  // A page's header, followed by its data.
+  std::unordered_map<uint32_t, std::unique_ptr<uint64_t[]>> pages_;
 };
 
-// Reads and writes at two positions of their own, in windows that a store hands out. What was written since
-// the last sync, seek or read from the store isn't part of its size yet.
+// A buffer with separate positions for reading and writing. A derived class stores the data and
+// provides windows into it. Written data counts for Size() only after the next sync, seek, or read
+// from the store.
 class btkRandomBuf : public std::streambuf {
  public:
   btkRandomBuf(const btkRandomBuf&) = delete;
@@ -70,16 +77,18 @@ class btkRandomBuf : public std::streambuf {
   btkRandomBuf() = default;
   void ResetWindows();
 
-  // `count` bytes from `position` on are in the store now.
+  // Called when `count` bytes from `position` on have been written into a window.
   virtual bool Written(int64_t position, const char* bytes, int64_t count) = 0;
   virtual bool WriteWindow(int64_t position, char** bytes, int64_t* available) = 0;
-  // The byte at `position` is page[offset], and `available` can be read from there.
+  // Gets a window for reading. page[offset] is the byte at `position`, and `available` bytes can be
+  // read from there.
   virtual bool ReadWindow(int64_t position, char** page, int64_t* offset, int64_t* available) = 0;
   virtual int64_t SetSize(int64_t position) = 0;
   virtual int64_t Size() const = 0;
 
   int_type underflow() override;
-  int_type overflow(int_type c) override;  // the end of file cuts the store at the write position
+  // The end-of-file value cuts the data off at the write position.
+  int_type overflow(int_type c) override;
   int_type pbackfail(int_type c) override;
   pos_type seekoff(off_type offset, std::ios_base::seekdir from,
                    std::ios_base::openmode which) override;
@@ -91,16 +100,17 @@ class btkRandomBuf : public std::streambuf {
   bool fillGet(int64_t position);
   void resetGet(int64_t position);
 
-  int64_t getStart_ = 0, putStart_ = 0;  // where the areas begin in the store
+  int64_t getStart_ = 0, putStart_ = 0;  // position of the get and put areas in the data
 };
 
 class btkMemoryBuf : public btkRandomBuf {
  public:
-  btkMemoryBuf* Open(int64_t pageSize, int64_t initialSize);  // null: no such size, or no memory
+  // Null: invalid size, or out of memory.
+  btkMemoryBuf* Open(int64_t pageSize, int64_t initialSize);
   void Close();
   bool IsOpen() const { return pages_.IsInitialised(); }
 
-  btkString Text() const;  // up to the first zero
+  btkString Text() const;  // the text up to the first zero byte
 
  protected:
   bool Written(int64_t position, const char* bytes, int64_t count) override;
@@ -123,18 +133,19 @@ class btkMemStream : public btkIOStream {
   }
   ~btkMemStream() override { Close(); }
 
-  // Closes what was attached before. Null: host order.
+  // Closes the stream that was attached before. A null serializer means binary values in host
+  // order.
   void Attach(std::unique_ptr<std::streambuf> buffer, btkIOSerializer* serializer = nullptr);
   bool Open(int64_t pageSize, btkIOSerializer* serializer);
   bool Open(btkIOSerializer* serializer = nullptr) { return Open(1024, serializer); }
   std::unique_ptr<std::streambuf> Detach();
 
-  btkString GetText() const;  // of a btkMemoryBuf, up to the first zero; flush before
+  btkString GetText() const;  // text of a btkMemoryBuf up to the first zero byte; flush before
 
   btkMemStream& Seek(int64_t offset, std::ios_base::seekdir from, std::ios_base::openmode which);
   btkMemStream& SeekPos(int64_t position, std::ios_base::openmode which);
-  int64_t Tell(std::ios_base::openmode which);  // -1 for both at once
-  int64_t Size();                               // with what wasn't flushed
+  int64_t Tell(std::ios_base::openmode which);  // -1 if `which` contains both directions
+  int64_t Size();                               // flushes first
 
  protected:
   bool DoClose() override;

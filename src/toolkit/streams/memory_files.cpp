@@ -17,7 +17,7 @@ void btkMFSEntry::join() {
   parent_->children_.push_back(this);
   try {
     fileSystem_->OnCreate(this);
-  } catch (...) {  // then this one has never been there
+  } catch (...) {  // undoes adding the entry
     parent_->take(this);
     throw;
   }
@@ -68,7 +68,8 @@ btkMemDir::~btkMemDir() {
   clear();
 }
 
-// Folders may lie in each other deeper than calls can. Each entry is told of while those above it are still there.
+// Deletes all entries below this folder. Uses no recursion, since folders may be nested too deeply
+// for the stack. Each entry is reported while its parents still exist.
 void btkMemDir::clear() {
   std::vector<btkMFSEntry*> gone;
   std::vector<btkMFSEntry*> next(children_.rbegin(), children_.rend());

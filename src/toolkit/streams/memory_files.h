@@ -1,10 +1,10 @@
-// A tree of folders and files in memory, by absolute paths with "/": names and times, no contents. Several slashes are
-// one, and a folder's path may end with some.
+// A tree of folders and files in memory, with names and times but without contents. Paths are
+// absolute and use "/"; several slashes count as one, and a folder's path may end with slashes.
 //
-// A derived file system is told of each entry that comes and goes. Its destructor calls Clear, since the one here comes
-// too late to tell it of the rest.
+// A derived class is notified of each entry that is created or deleted. Its destructor has to call
+// Clear, because the destructor of btkMemFS runs too late to notify it.
 //
-// A folder owns what is in it. One thread uses a file system at a time.
+// A folder owns its entries. Only one thread at a time may use a file system.
 #pragma once
 
 #include <string_view>
@@ -22,7 +22,7 @@ class btkMFSEntry {
   virtual ~btkMFSEntry() = default;
   btkMFSEntry(const btkMFSEntry&) = delete;
 
-  // Itself in the class that is named, null in the other.
+  // Return the object itself if it has this class, else null.
   virtual btkMemFile* AsFile() { return nullptr; }
   virtual btkMemDir* AsDir() { return nullptr; }
 
@@ -34,17 +34,17 @@ class btkMFSEntry {
   const std::vector<btkMFSEntry*>* GetChildren();  // null for a file
   void GetFullPath(btkString* path) const;
 
-  // Prints it, with all that it holds, to standard output.
+  // Prints the entry and everything in it to standard output.
   void Dump();
 
  protected:
   btkMFSEntry(btkMemFS* fileSystem, btkMemDir* parent, const char* name, bool isDir);
-  void join();  // its folder, when it is complete
+  void join();  // adds the entry to its folder; called when it is fully constructed
 
  private:
   friend btkMemDir;
   friend btkMemFile;
-  void tellOfEnd();  // the file system, once
+  void tellOfEnd();  // notifies the file system, only once
 
   bool isDir_;
   bool isToldOf_ = false;
@@ -56,20 +56,21 @@ class btkMFSEntry {
 
 class btkMemDir : public btkMFSEntry {
  public:
-  btkMemDir(btkMemDir* parent, const char* name);  // whether or not there is one of that name
+  // An existing entry with the same name is ignored.
+  btkMemDir(btkMemDir* parent, const char* name);
   ~btkMemDir() override;
   btkMemDir* AsDir() override { return this; }
 
   const std::vector<btkMFSEntry*>* GetChildren() const { return &children_; }
-  btkTime GetModificationTime() const {
-    return modified_;
-  }  // entries that are only made don't count
+  btkTime GetModificationTime() const { return modified_; }  // not changed by creating entries
 
-  // From the folder of the same file system that has it now. False for one that this folder lies in.
+  // Moves an entry from its old folder into this one. False if the entry is in another file system,
+  // or if it contains this folder.
   bool AddChild(btkMFSEntry* entry);
-  bool RemoveChild(btkMFSEntry* entry);  // and deletes it. False when it isn't here
+  bool RemoveChild(btkMFSEntry* entry);  // also deletes it; false when it isn't in this folder
 
-  // The deepest entry along a path without a slash in front, and "/" with what is left of it. Null when a file is in
+  // Follows a path, which has no slash at its start, as far as it exists. Returns the last entry
+  // found; `rest` gets a "/" and the remaining path, or is empty. Returns null when a file is in
   // the way.
   btkMFSEntry* Resolve(const char* path, btkString* rest);
 
@@ -92,7 +93,7 @@ class btkMemFile : public btkMFSEntry {
   btkMemFile* AsFile() override { return this; }
 };
 
-// A path that doesn't begin with "/" is refused everywhere: null, or false.
+// A path that doesn't begin with "/" is refused: functions return null or false.
 class btkMemFS {
  public:
   btkMemFS() = default;
@@ -100,16 +101,17 @@ class btkMemFS {
   btkMemFS(const btkMemFS&) = delete;
 
   virtual void OnCreate(btkMFSEntry*) {}
-  virtual void OnDelete(btkMFSEntry*) {}  // a folder before what is in it
+  virtual void OnDelete(btkMFSEntry*) {}  // called for a folder before its contents
 
   static bool IsValidPath(const char* path) { return path && *path == '/'; }
-  btkMemDir* GetRoot();  // made by the first call
+  btkMemDir* GetRoot();  // created by the first call
   btkMFSEntry* Lookup(const char* path);
-  btkMFSEntry* LookupPartial(const char* path, btkString* rest);  // as btkMemDir::Resolve
+  btkMFSEntry* LookupPartial(const char* path, btkString* rest);  // works like btkMemDir::Resolve
 
-  btkMemDir* MakeDir(const char* path);      // with its parents; one that is there is fine
-  btkMemFile* CreateFile(const char* path);  // likewise, in place of a file that is there
-  bool Remove(const char* path);             // with all that it holds; never the root
+  btkMemDir* MakeDir(const char* path);  // creates missing parents, too; returns an existing folder
+  // Creates missing parents, too; replaces an existing file.
+  btkMemFile* CreateFile(const char* path);
+  bool Remove(const char* path);  // also removes everything in a folder; the root can't be removed
   void Clear();
 
  private:

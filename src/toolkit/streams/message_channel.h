@@ -1,4 +1,5 @@
-// Messages of two programs on a channel: a number that says which one it is, then its arguments.
+// Messages between two programs over a channel. A message consists of a number that tells its type,
+// and its arguments.
 #pragma once
 
 #include <deque>
@@ -7,11 +8,14 @@
 
 class btkcMsgChannel {
  public:
-  explicit btkcMsgChannel(btkCLStream* channel) : channel_(channel) {}  // which stays the caller's
+  // The caller keeps ownership of `channel`.
+  explicit btkcMsgChannel(btkCLStream* channel) : channel_(channel) {}
 
   bool ReceiveId(int32_t& id);
   void ReadInt(int32_t& value) { *channel_ >> value; }
-  const char* NextString();  // stays until the next message is received; null: none came
+  // Returns the next text of the message. It is valid until the next message is received; null: no
+  // text was received.
+  const char* NextString();
 
   void SendId(int32_t id) { *channel_ << id << btkFlush; }
   void WriteInt(int32_t value) { *channel_ << value; }
@@ -26,5 +30,5 @@ class btkcMsgChannel {
   std::deque<btkString> strings_;
 };
 
-// Ends the process: the two sides don't understand each other any more.
+// Reports an unexpected message and ends the process.
 void btkcMsgUnexpected(int32_t id, const char* file, int32_t line);

@@ -4,7 +4,7 @@
 
 namespace {
 
-// What is written can be read again.
+// A stream that returns everything that was written to it.
 class Loop : public btkIOStreamBuf, public xstreambuf {
  public:
   Loop() : xstreambuf(this) {}

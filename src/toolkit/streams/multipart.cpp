@@ -35,7 +35,7 @@ std::streambuf::int_type btkIMPStreamBuf::underflow() {
   return traits_type::to_int_type(*gptr());
 }
 
-// Up to a line end, or as much as fits. False at the end of the data.
+// Reads up to the next line end, but at most kPiece bytes. False at the end of the data.
 bool btkIMPStreamBuf::readPiece() {
   piece_.clear();
   while (piece_.size() < kPiece && !piece_.ends_with('\n')) {
@@ -46,7 +46,7 @@ bool btkIMPStreamBuf::readPiece() {
   return !piece_.empty();
 }
 
-// Moves what is sure to belong to the part into the area.
+// Reads the next piece. Moves everything into `area_` that certainly belongs to the part.
 void btkIMPStreamBuf::takeLine() {
   area_ = held_;
   held_.clear();
@@ -61,14 +61,15 @@ void btkIMPStreamBuf::takeLine() {
   }
   area_ += piece_;
   isLineStart_ = piece_.ends_with('\n');
-  // A piece may also end between the two characters of a line end.
+  // The piece may end between CR and LF.
   const size_t end = area_.size() - isLineStart_;
   const size_t begin = end > 0 && area_[end - 1] == '\r' ? end - 1 : end;
   held_ = area_.substr(begin);
   area_.resize(begin);
 }
 
-// A line that goes on with other characters has the boundary of a part within this one.
+// Whether the line is a boundary. A line that continues with other characters is a longer boundary,
+// which belongs to a message inside this part.
 bool btkIMPStreamBuf::isBoundary() {
   if (!piece_.starts_with(boundary_)) return false;
   const std::string_view rest = std::string_view(piece_).substr(boundary_.size());

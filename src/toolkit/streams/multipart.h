@@ -1,9 +1,10 @@
-// Reads a body of several parts, with lines of "--" and a boundary text between them (RFC 2046).
+// Reads a message body with several parts, separated by lines of "--" and a boundary text (RFC
+// 2046).
 //
-//   btkIMPStreamBuf parts(body, "xyz");            // before the first boundary stands a preamble
-//   while (parts.NextPart()) readAll(&parts);      // each part ends as if the data did
+//   btkIMPStreamBuf parts(body, "xyz");        // starts with the text before the first boundary
+//   while (parts.NextPart()) readAll(&parts);  // each part ends like the end of a file
 //
-// Nothing behind the last boundary's line is taken from the body.
+// Nothing after the last boundary's line is read from the body.
 #pragma once
 
 #include <streambuf>
@@ -16,12 +17,14 @@ class btkIMPStreamBuf : public std::streambuf {
   btkIMPStreamBuf(std::streambuf* device, std::string_view boundary) { Attach(device, boundary); }
   btkIMPStreamBuf(const btkIMPStreamBuf&) = delete;
 
-  void Attach(std::streambuf* device, std::string_view boundary);  // which stays the caller's
+  // The caller keeps ownership of the device.
+  void Attach(std::streambuf* device, std::string_view boundary);
   void Release() { Attach(nullptr, ""); }
 
-  // Leaves out what wasn't read of this part. False: it was the last one, or the body was cut.
+  // Skips the rest of the current part and goes to the next. False: there is no other part, or the
+  // body is incomplete.
   bool NextPart();
-  bool IsCut() const { return isCut_; }  // it has ended before its last boundary
+  bool IsCut() const { return isCut_; }  // the body ended before its last boundary
 
  protected:
   int_type underflow() override;
@@ -34,11 +37,11 @@ class btkIMPStreamBuf : public std::streambuf {
   bool isBoundary();
 
   std::streambuf* device_ = nullptr;
-  std::string boundary_;  // with its "--"
+  std::string boundary_;  // with the leading "--"
   Place place_ = Place::AtEnd;
   bool isLineStart_ = true;
   bool isCut_ = false;
-  std::string piece_;  // a line with its end, or a part of a long one
-  std::string held_;   // the line end before, which belongs to a boundary that may follow
-  std::string area_;   // what is being read
+  std::string piece_;  // a line with its line end, or a part of a long line
+  std::string held_;   // the previous line end, which belongs to the boundary if one follows
+  std::string area_;   // the get area
 };

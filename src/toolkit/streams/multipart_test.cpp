@@ -8,7 +8,7 @@
 
 namespace {
 
-// The preamble first.
+// All parts of a message; the first element is the text before them.
 std::vector<std::string> partsOf(const std::string& body, std::string* behind = nullptr) {
   std::stringbuf source(body);
   btkIMPStreamBuf buffer(&source, "xyz");
@@ -59,7 +59,7 @@ TEST(Multipart, APartThatIsntReadIsLeftOut) {
   EXPECT_FALSE(buffer.NextPart());
 }
 
-// Long lines are read in pieces, which may end anywhere.
+// Long lines are read in pieces, which may end at any byte.
 TEST(Multipart, AnyBytesComeBack) {
   std::mt19937 random(1);
   for (int round = 0; round < 200; round++) {

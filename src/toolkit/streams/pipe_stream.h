@@ -1,7 +1,7 @@
-// Streams over the ends of pipes. A child can have one for its input or output.
+// Streams for the ends of pipes. A child process can use them as its input or output.
 //
-// Output reaches the pipe when it is flushed or closed. Who reads from a pipe that he writes to himself flushes
-// first, and writes no more than the system keeps (64 KB).
+// Written data reaches the pipe only when the stream is flushed or closed. A program that writes to
+// a pipe and reads from it as well has to flush first, and may write at most 64 KB before it reads.
 #pragma once
 
 #include "toolkit/streams/channel.h"
@@ -15,9 +15,11 @@ class btkIPipeStream : public btkICLStream, public btkProcess::IStream {
   }
   ~btkIPipeStream() override { Close(); }
 
-  // Closes what was attached before, and later this end. Null: values in host order.
+  // Closes the pipe that was attached before, and takes ownership of `readEnd`. A null serializer
+  // means binary values in host order.
   void Attach(win::Handle readEnd, btkIOSerializer* serializer = nullptr);
-  // The end is the caller's from now on; INVALID_HANDLE when there is none. What was read ahead is lost.
+  // Returns the handle, which the caller has to close; INVALID_HANDLE if there is none. Data that
+  // was read ahead is lost.
   win::Handle Detach();
   win::Handle GetHandle() override { return pipe_ ? pipe_->GetHandle() : win::INVALID_HANDLE; }
 
@@ -37,17 +39,18 @@ class btkOPipeStream : public btkOCLStream, public btkProcess::OStream {
   ~btkOPipeStream() override { Close(); }
 
   void Attach(win::Handle writeEnd, btkIOSerializer* serializer = nullptr);
-  win::Handle Detach();              // after writing what waits
-  win::Handle GetHandle() override;  // after writing what waits: a child's output comes behind it
+  win::Handle Detach();  // flushes first
+  // Flushes first, so that a child's output comes after the data written before.
+  win::Handle GetHandle() override;
 
  protected:
-  bool DoClose() override;  // false when the reader didn't take all
+  bool DoClose() override;  // false when the reader didn't accept everything
 
  private:
   std::unique_ptr<xopipebuf> pipe_;
 };
 
-// Both ends of a new pipe.
+// A new pipe, with streams for both of its ends.
 class btkPipeStream : public btkObject {
  public:
   ~btkPipeStream() override { Close(); }

@@ -9,7 +9,7 @@
 
 namespace {
 
-// Closes what it still has.
+// The destructor closes the ends that weren't handed over.
 struct Pipe {
   ~Pipe() {
     for (const win::Handle end : {readEnd, writeEnd}) {

@@ -1,14 +1,15 @@
-// A child whose input is written and whose output is read through pipes.
+// A child process whose input and output are connected through pipes.
 //
 //   btkPipedProcess child;
 //   if (!child.CreatePiped("sort", nullptr, btkProcess::PIPE_INPUT | btkProcess::PIPE_OUTPUT)) ...
 //   child.Input() << "b\na\n";
-//   child.Input().Close();  // a child that reads to the end of its input waits for this
+//   child.Input().Close();  // a child that reads all of its input waits for this
 //   child.Output().ReadString(line, '\n');
 //
-// The pipes stay open after GetExitCode, so that the rest can be read, and close with the object. A child that writes
-// while its parent writes, too, makes both wait when the pipes are full: ask CheckOutput and CheckInput, or wait for
-// their events. Input().SetTimeout helps against a child that never reads.
+// The pipes remain open after GetExitCode, so the rest of the output can be read. The destructor
+// closes them. If parent and child both write while the pipes are full, both wait for ever. To
+// prevent that, call CheckOutput and CheckInput, or wait for their events. For a child that never
+// reads, use Input().SetTimeout.
 #pragma once
 
 #include "toolkit/streams/pipe_stream.h"
@@ -18,7 +19,8 @@ class btkPipedProcess : public btkProcess {
  public:
   ~btkPipedProcess() override { Close(); }
 
-  // Streams without a PIPE_ flag are those of this process.
+  // `flags` say which streams get a pipe (PIPE_INPUT and so on). For the others, the child uses
+  // those of this process.
   bool CreatePiped(const char* command, const char* folder, uint32_t flags);
 
   btkOPipeStream& Input() { return input_; }
@@ -26,7 +28,7 @@ class btkPipedProcess : public btkProcess {
   btkIPipeStream& Errors() { return errors_; }
 
  protected:
-  int32_t Detach() override;  // closes the pipes, too
+  int32_t Detach() override;  // also closes the pipes
 
  private:
   void closePipes();

@@ -30,8 +30,8 @@ uint32_t creationOf(uint32_t flags) {
 }
 
 bool beganAfter(win::Handle process, const btkTime& time) {
-  constexpr int64_t kTicks = 10000000, kRounding = 2;  // in a second; seconds
-  win::FileTime start;                                 // since the machine was started
+  constexpr int64_t kTicks = 10000000, kRounding = 2;  // ticks in a second; tolerance in seconds
+  win::FileTime start;                                 // counted from the start of the machine
   timespec upTime;
   if (!win::GetProcessStart(process, &start) || clock_gettime(CLOCK_BOOTTIME, &upTime) != 0) {
     return false;
@@ -120,7 +120,8 @@ bool btkProcess::AttachPidFile(const char* name) {
 }
 
 bool btkProcess::WritePidFile(const char* name) {
-  // Others may write into that folder: a new file takes the place of what they put there, a link included.
+  // The folder is open to all users. Writing a new file and renaming it replaces anything that
+  // another user has put there, even a symbolic link.
   btkFSEntry path = PidFilePath(name), made;
   btkFileStream file;
   if (!made.MakeTempName(path.GetParent(), "pid")) return false;
@@ -134,7 +135,7 @@ bool btkProcess::RemovePidFile(const char* name) {
   return RemovePath(PidFilePath(name).MB()) == BTK_FS_OK;
 }
 
-// ---- Letting go
+// ---- Releasing
 
 void btkProcess::forget() {
   handle_ = win::INVALID_HANDLE;
@@ -193,7 +194,7 @@ bool btkProcess::WaitNormalExit() const {
 }
 
 bool btkProcess::Interrupt() {
-  // The id of one that has ended may soon be another's.
+  // The id of a process that has ended may soon belong to another one.
   return hasOwnGroup_ && IsRunning() && Process_Signal(id_);
 }
 

@@ -154,7 +154,7 @@ TEST(Process, AnIdInAFile) {
   EXPECT_EQ(process.GetId(), uint32_t(getpid()));
   process.Close();
 
-  // Left behind by an earlier process: this one has got its id since.
+  // A file that an earlier process left, whose id this process has now.
   btkFSEntryInfo file(path.c_str());
   const timespec longAgo[] = {{1000000000, 0}, {1000000000, 0}};
   const std::string linuxPath = std::filesystem::temp_directory_path() / (name + ".pid");
@@ -162,7 +162,7 @@ TEST(Process, AnIdInAFile) {
   EXPECT_FALSE(process.AttachPidFile(name.c_str()));
   EXPECT_EQ(process.GetState(), btkProcess::State::None);
 
-  // Somebody else's link isn't followed.
+  // A symbolic link that another user made isn't followed.
   const TestFolder folder;
   folder.write("precious", "x");
   EXPECT_TRUE(btkProcess::RemovePidFile(name.c_str()));

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
-// ---- The last bytes
+// ---- Remembering the last bytes
 
 void btkMemoryControlOStreamBuf::Init(int32_t capacity) {
   capacity_ = capacity > 0 ? capacity : 128;
@@ -75,13 +75,13 @@ bool btkVerifiedFileStream::DoClose() {
   btkIOSerializer* serializer = Serializer();
   const int64_t position = Tell();
   btkFileStream::Seek(0, std::ios_base::end);
-  const int64_t size = State() & BTK_STREAM_END ? -1 : Tell();  // a pipe has none
+  const int64_t size = State() & BTK_STREAM_END ? -1 : Tell();  // a pipe has no size
   if (!btkFileStream::DoClose()) return false;
   if (position != size) return true;
 
   btkFileStream file;
   if (!file.OpenRead(name, serializer)) return false;
-  // A line end of a text file may take two bytes.
+  // In a text file a line end may take two bytes.
   file.SeekPos(std::max<int64_t>(size - 2 * int64_t(expected.size()), 0));
   std::string found(2 * expected.size(), 0);
   found.resize(file.Read(found.data(), int64_t(found.size())));

@@ -1,7 +1,9 @@
-// A file whose end is read back when it is closed: Close answers whether the disk has what was written last.
+// A file stream that reads back the last bytes when it is closed: Close returns whether the disk
+// really has them.
 //
-// That holds for files that are written from one place on to their end. After a seek, or when the file goes on behind
-// what was written, Close answers as for any other file. Reading in between isn't for these.
+// This works only for files that are written without interruption up to their end. After a seek, or
+// if the file continues behind the written data, Close does no check. Don't read from such a stream
+// while writing.
 #pragma once
 
 #include <optional>
@@ -10,27 +12,27 @@
 #include "toolkit/streams/file.h"
 #include "toolkit/streams/fork.h"
 
-// The last bytes that were written, in a ring.
+// Remembers the last bytes that were written, in a ring buffer.
 class btkMemoryControlOStreamBuf : public btkDirectOStreamBuf {
  public:
   explicit btkMemoryControlOStreamBuf(int32_t capacity) { Init(capacity); }
 
-  void Init(int32_t capacity);  // forgets all. 0 and less: 128 bytes
+  void Init(int32_t capacity);  // drops everything; a capacity of 0 or less means 128 bytes
   int32_t Count() const { return static_cast<int32_t>(ring_.size()); }
-  size_t WriteIndex() const { return (start_ + ring_.size()) % capacity_; }  // in the ring
-  const char* Linearise();                // Count() bytes, the oldest first, until the next write
-  bool Matches(const char* bytes) const;  // Count() bytes, the oldest first
+  size_t WriteIndex() const { return (start_ + ring_.size()) % capacity_; }  // position in the ring
+  const char* Linearise();  // Returns Count() bytes, the oldest first. Valid until the next write.
+  bool Matches(const char* bytes) const;  // compares Count() bytes, the oldest first
 
  protected:
   std::streamsize xsputn(const char* bytes, std::streamsize count) override;
 
  private:
   size_t capacity_;
-  size_t start_;  // where the oldest byte lies; 0 until the ring is full
+  size_t start_;  // position of the oldest byte; 0 until the ring is full
   std::string ring_;
 };
 
-// What goes to the file and is kept to compare it.
+// Sends data to the file, and to a memory of the last bytes.
 struct btkFileTailCheck {
   btkFileTailCheck(std::streambuf* file, int32_t capacity)
       : file(file), tail(capacity), fork(file, &tail) {}
@@ -43,11 +45,12 @@ class btkVerifiedFileStream : public btkFileStream {
  public:
   ~btkVerifiedFileStream() override { Close(); }
 
-  void SetCapacity(int32_t bytes) { capacity_ = bytes; }  // to compare, from the next Open on
+  // How many bytes are compared; applies from the next Open on.
+  void SetCapacity(int32_t bytes) { capacity_ = bytes; }
 
   btkFileStream& Seek(int64_t offset, std::ios_base::seekdir from) override;
   btkFileStream& SeekPos(int64_t position) override;
-  // What was written before isn't compared any more: it may have other line ends.
+  // Only data written after this call is checked, because line ends may change.
   void ApplySettings(btkIOSerializer* serializer) override;
 
  protected:

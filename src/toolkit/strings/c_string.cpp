@@ -45,7 +45,8 @@ bool replaceUnit(Unit* text, Unit from, Unit to) {
   return isFound;
 }
 
-// When a character doesn't fit, only the last '*' can take one more.
+// If a character doesn't match, the last '*' takes one more character, and the comparison continues
+// from there.
 template <class Unit>
 bool matches(const Unit* text, const Unit* pattern) {
   const Unit* starText = nullptr;

@@ -34,8 +34,8 @@ int substitute(const char* name, Unit* to, View<Unit> text, View<Unit> part, Vie
   return count;
 }
 
-// Where the characters that are separators, or are none, come to an end, and no further than `limit`: a caller may go
-// through a long word in many pieces.
+// Skips separators, or other characters, and returns the position behind them. Never reads beyond
+// `limit`, because callers may process a long word in many pieces.
 template <class Unit>
 const Unit* spanTo(const Unit* limit, const Unit* text, const Unit* separators,
                    bool areSeparators) {
@@ -90,7 +90,8 @@ btkBasicString<Unit> getWords(View<Unit> text, int first, int count, View<Unit> 
 
 int32_t parse(const char* text, char** end, int32_t) { return btk_strtol(text, end, 10); }
 double parse(const char* text, char** end, double) {
-  return strtod_l(text, end, newlocale(LC_ALL_MASK, "C", nullptr));  // the host's may have a comma
+  // Uses the locale "C", because that of the host may have a decimal comma.
+  return strtod_l(text, end, newlocale(LC_ALL_MASK, "C", nullptr));
 }
 
 template <class Number>

@@ -1,24 +1,28 @@
-// What strings do, for C strings of either width.
+// The operations of strings as functions for C strings.
 //
-// Positions are characters, offsets units. A word is a run of characters outside a set of separators;
-// btk_word_find and its kin know more kinds (btkWordOptions).
+// Positions count characters, offsets count units. A word is a run of characters that aren't in a
+// set of separators; btk_word_find and the functions after it support other kinds of words
+// (btkWordOptions).
 #pragma once
 
 #include "toolkit/strings/string.h"
 
-// ---- Occurrences, from number `first` on, which counts from 1. They don't overlap; an empty part has none.
+// ---- Occurrences of a part, counted from 1. They don't overlap; an empty part has none
 
-// How many, `limit` at most and -1 for all. `offset` gets the place of the first one and may be null.
+// Return how many occurrences there are from number `first` on, at most `limit`; -1 means no limit.
+// `offset` becomes the offset of the first of them and may be null.
 int btkStringFindOccurrences(const char* text, const char* part, int first, int limit,
                              size_t* offset);
 int btkWStringFindOccurrences(const char16_t* text, const char16_t* part, int first, int limit,
                               size_t* offset);
 
-int btkStringPos(const char* text, const char* part);  // -1: not there. An empty one is at 0
+// Returns -1 if the part isn't found, and 0 for an empty part.
+int btkStringPos(const char* text, const char* part);
 int btkWStringPos(const char16_t* text, const char16_t* part);
 
-// Writes `text` with `other` for up to `count` occurrences, none when that is negative; answers how many. `to` may
-// be the text itself when `other` isn't longer than `part`.
+// Copy `text` to `to` and replace up to `count` occurrences of `part` by `other`; return how many
+// were replaced. A negative `count` replaces nothing. `to` may be the same as `text` if `other`
+// isn't longer than `part`.
 int btkStringSubstitute(char* to, const char* text, const char* part, const char* other, int first,
                         int count);
 int btkWStringSubstitute(char16_t* to, const char16_t* text, const char16_t* part,
@@ -29,13 +33,15 @@ int btkWStringSubstitute(char16_t* to, const char16_t* text, const char16_t* par
 int btkStringGetNWords(const char* text, const char* separators);
 int btkWStringGetNWords(const char16_t* text, const char16_t* separators);
 
-// Where the word begins and ends. One that isn't there aborts; a negative index gives an empty one at the start.
+// Find the start and the end of a word. If it doesn't exist, btk_abort is called. For a negative
+// index the result is empty.
 void btkStringGetWord(const char* text, int index, const char* separators, const char** start,
                       const char** end);
 void btkWStringGetWord(const char16_t* text, int index, const char16_t* separators,
                        const char16_t** start, const char16_t** end);
 
-// The next word from `text` on that begins before `limit`, and ends there at the latest. Null is no limit.
+// Find the next word that begins before `limit`. It ends at `limit` at the latest. If `limit` is
+// null, there is no limit.
 bool btkStringNextWord(const char* text, const char* limit, const char* separators,
                        const char** start, const char** end);
 bool btkWStringNextWord(const char16_t* text, const char16_t* limit, const char16_t* separators,
@@ -43,9 +49,10 @@ bool btkWStringNextWord(const char16_t* text, const char16_t* limit, const char1
 
 const char* btk_word_find(const char* text, int index, const char* separators, uint32_t options);
 const char16_t* btk_wword_find(const char16_t* text, int index, const char16_t* separators,
-                               uint32_t options);  // null: not there
+                               uint32_t options);  // null if there is no such word
 
-// `result` is empty when there is no such word. Several come with what separates them.
+// Get one or several words of a text. `result` becomes empty if there is no such word. If several
+// words are requested, the separators between them are included.
 void btk_word_get(const btkString& text, btkString& result, int index, const char* separators,
                   uint32_t options);
 void btk_wword_get(const btkWString& text, btkWString& result, int index,
@@ -55,19 +62,24 @@ void btk_words_get(const btkString& text, btkString& result, int first, int coun
 void btk_wwords_get(const btkWString& text, btkWString& result, int first, int count,
                     const char16_t* separators, uint32_t options);
 
-// ---- Numbers, with a point in every locale. errno stays as it was.
+// ---- Numbers with a decimal point, in every locale. errno is unchanged
 
-// The whole text is a number within the range. `value` may be null, and stays as it is when the answer is false.
+// Return true if the whole text is a number in the range of the type. `value` may be null, and is
+// unchanged if the result is false.
 bool btkStringToInt(const char* text, int32_t* value);
 bool btkStringToDouble(const char* text, double* value);
 bool btkWStringToInt(const char16_t* text, int32_t* value);
 bool btkWStringToDouble(const char16_t* text, double* value);
 
-// Inside the library: how many bytes the number at the start takes, with blanks in front; 0 without one.
+// Inside the library: reads the number at the start of the text, after blanks. Returns how many
+// bytes were read, or 0 if there is no number.
 size_t btkReadNumber(const char* text, int32_t* value);
 size_t btkReadNumber(const char* text, double* value);
 
-// ---- Patterns (match.h): the first two read wildcards as such, the others prefer the character itself
+// ---- Patterns (match.h)
+//
+// btk_match_pattern and btk_wmatch_pattern always treat wildcards as wildcards; btkStringMatch and
+// btkWStringMatch first compare the character itself.
 
 bool btk_match_pattern(const char* text, const char* pattern);
 bool btk_wmatch_pattern(const char16_t* text, const char16_t* pattern);

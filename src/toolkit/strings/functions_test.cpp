@@ -26,7 +26,8 @@ class StringFunctions : public testing::Test {
 
 }  // namespace
 
-// Into a block of the very size that the result needs, and in place where that is allowed. Wide texts give the same.
+// The result is written to a block of exactly the required size, or in place where that is allowed.
+// Wide texts must give the same results.
 TEST_F(StringFunctions, CountAndReplaceOccurrences) {
   const struct {
     const char *text, *part, *other;
@@ -103,7 +104,7 @@ TEST_F(StringFunctions, FindWords) {
   EXPECT_TRUE(words.IsEmpty() && !words.IsNull());
 }
 
-// Whoever measures the rest of a text at each of its words leaves these, which have no end.
+// These texts have no terminating zero, so a function that searches for their end would be noticed.
 TEST_F(StringFunctions, LookNoFurtherThanTheWord) {
   const std::vector<char> narrow = {',', 'a', ',', 'b'};
   const char *start, *end;
@@ -190,7 +191,7 @@ TEST(CString, Compares) {
   EXPECT_LT(btk_str_icompare("Ab", "aC", 0), 0);
 }
 
-// In blocks of each size, so that a byte too many is seen.
+// The buffers have the exact size, so the sanitizer would notice any access behind them.
 TEST(BufferCursor, NeverLeavesTheBuffer) {
   for (size_t size = 0; size < 12; size++) {
     std::vector<char> buffer(size);
@@ -205,7 +206,7 @@ TEST(BufferCursor, NeverLeavesTheBuffer) {
     EXPECT_EQ(btk_buf_get_cstr(from, rest, &text), size > 0);
     EXPECT_STREQ(text, size >= 6 ? "wheel" : size ? "" : nullptr);
 
-    std::fill(buffer.begin(), buffer.end(), 'x');  // no end
+    std::fill(buffer.begin(), buffer.end(), 'x');  // no terminating zero
     from = buffer.data();
     rest = size;
     EXPECT_FALSE(btk_buf_get_cstr(from, rest, &text));
@@ -265,7 +266,7 @@ TEST(StrBuf, KeepsSharedTextAsItIs) {
     EXPECT_STREQ(narrow, "Größ");
     EXPECT_EQ(std::u16string(wide), u"Größ");
 
-    // Alone now. The other form is made anew.
+    // The text isn't shared any more. After the change its other form is made again.
     shared = shared->BeginModifyMB(size, &text, true);
     text[0] = 0;
     shared->GetData(nullptr, &wide);
@@ -292,7 +293,8 @@ TEST(StrBuf, IsSharedByThreads) {
   for (int round = 0; round < 50; round++) {
     char16_t* units;
     btkStrBuf* buffer = btkStrBuf::AllocWC(6, &units);
-    units[0] = u'漢', units[1] = 0xDC80, units[2] = 0;  // a byte of a file name that isn't UTF-8
+    // 0xDC80 stands for an invalid byte in a file name.
+    units[0] = u'漢', units[1] = 0xDC80, units[2] = 0;
     std::vector<std::thread> threads;
     for (int i = 0; i < 4; i++) {
       threads.emplace_back([own = buffer->AddRef(nullptr, nullptr)]() mutable {

@@ -14,7 +14,7 @@ namespace {
 
 constexpr char VERSION[] = "J-03";
 
-// On the C heap, as the buffers: strings go to other modules.
+// The C heap is used because strings are passed to other modules, which may free them.
 template <class Unit>
 Unit* makeCopy(std::basic_string_view<Unit> text) {
   auto* copy = static_cast<Unit*>(btk_heap_malloc((text.size() + 1) * sizeof(Unit)));
@@ -73,7 +73,8 @@ void btkStrBuf::PeekData(const char** narrow, const char16_t** wide) const {
   if (wide) *wide = static_cast<const char16_t*>(isWide_ ? text() : other);
 }
 
-// Threads that come at once each convert the text, and all get what the first one made.
+// Returns the text in the given form. If several threads need it at once, each converts the text,
+// and all use the result of the first one.
 template <class Unit>
 const Unit* btkStrBuf::form() {
   if (isWide_ != btkIsNarrow<Unit>) return static_cast<const Unit*>(text());
@@ -115,7 +116,7 @@ btkStrBuf* btkStrBuf::beginModify(size_t size, Unit** text, bool keep) {
     if (text) *text = static_cast<Unit*>(this->text());
     return this;
   }
-  // A text that grows by itself will grow again.
+  // A text that has grown once will probably grow again, so it gets twice the space.
   const size_t spare = isOwn && size > 0 ? std::min<size_t>(size_t{size_} * 2, INT32_MAX) : 0;
   Unit* units;
   btkStrBuf* changed = alloc("btkStrBuf::BeginModify", std::max(size, spare), &units);

@@ -1,44 +1,48 @@
-// A text that several holders share, in the form it was made in. The other form is made once, for all of them.
+// A reference-counted text that is stored in the form in which it was made. The other form is made
+// once, for all holders.
 //
 //   char* text;
-//   btkStrBuf* buffer = btkStrBuf::AllocMB(size, &text);   // one reference; write the text and its 0
-//   buffer = buffer->BeginModifyMB(larger, &text, true);   // maybe another one: a shared text is never written
+//   btkStrBuf* buffer = btkStrBuf::AllocMB(size, &text);  // one reference; write the text now
+//   buffer = buffer->BeginModifyMB(larger, &text, true);  // returns a new buffer if it is shared
 //   buffer->ReleaseRef();
 //
-// Sizes are bytes with the 0. What asks for a text may be null. Between the two lines that change a text, nobody
-// else may be given the buffer.
+// Sizes are in bytes and include the terminating zero. Pointers for results may be null. While a
+// holder changes the text, the buffer must not be passed to anybody else.
 #pragma once
 
 #include <atomic>
 #include <cstddef>
 #include <cstdint>
 
-// Virtual, so that the module that made a buffer also frees it.
+// The functions are virtual, so the module that made a buffer also frees it.
 class btkStrBuf {
  public:
-  // A size of 0 aborts, and so does one above 2 GB or without memory: that answer is null.
+  // If the size is 0 or above 2 GB or there is no memory, btk_abort is called, and if that returns,
+  // the result is null.
   static btkStrBuf* AllocMB(size_t size, char** text);
   static btkStrBuf* AllocWC(size_t size, char16_t** text);
 
-  // Both forms live as long as the buffer isn't modified.
+  // Both forms are valid until the buffer is modified or freed.
   virtual btkStrBuf* GetData(const char** narrow, const char16_t** wide);
 
-  // A buffer for this holder alone, in place of his reference to this one. With `keep` it begins with the text,
-  // as much as fits; what points into the old text may point nowhere. Null as above: he then keeps his reference.
+  // Returns a buffer that belongs to this holder alone and replaces his reference to the old one.
+  // With `keep` it contains as much of the text as fits; pointers into the old text may become
+  // invalid. If this fails as in AllocMB, the result is null and the old reference stays valid.
   virtual btkStrBuf* BeginModifyMB(size_t size, char** text, bool keep);
   virtual btkStrBuf* BeginModifyWC(size_t size, char16_t** text, bool keep);
   virtual void EndModify() {}
 
-  // One more reference. A form that isn't made yet is null.
+  // Adds a reference. A form that doesn't exist yet becomes null.
   virtual btkStrBuf* AddRef(const char** narrow, const char16_t** wide);
   virtual void ReleaseRef();
 
-  bool IsWide() const { return isWide_; }  // the form that it was made in
+  bool IsWide() const { return isWide_; }  // true if it was made from 16-bit text
 
   virtual const char* Version() const;
-  // This buffer when it has the version `tag`, else null. Adds no reference.
+  // Returns this buffer if its version is `tag`, else null. Doesn't add a reference.
   virtual btkStrBuf* QueryInterface(const char* tag, const char** narrow, const char16_t** wide);
-  void PeekData(const char** narrow, const char16_t** wide) const;  // a missing form is null
+  // Returns the forms that exist. A form that doesn't exist yet becomes null.
+  void PeekData(const char** narrow, const char16_t** wide) const;
 
   btkStrBuf(const btkStrBuf&) = delete;
 
@@ -53,7 +57,8 @@ class btkStrBuf {
   btkStrBuf* beginModify(size_t size, Unit** text, bool keep);
   template <class Unit>
   const Unit* form();
-  void* text() const { return const_cast<btkStrBuf*>(this) + 1; }  // in the same block
+  // Returns the text, which is stored behind this object in the same block.
+  void* text() const { return const_cast<btkStrBuf*>(this) + 1; }
 
   friend void btkStrBuf_dump(btkStrBuf* buffer);
 
@@ -63,5 +68,5 @@ class btkStrBuf {
   std::atomic<void*> other_ = nullptr;  // the text in the other form
 };
 
-// Prints the text and how many hold it to std::clog.
+// Prints the text and its number of references to std::clog.
 void btkStrBuf_dump(btkStrBuf* buffer);

@@ -9,7 +9,7 @@ std::string btkStreamText(const std::ostream& stream) {
   std::string text;
   if (auto* buffer = dynamic_cast<std::strstreambuf*>(stream.rdbuf())) {
     if (const char* start = buffer->str()) text.assign(start, buffer->pcount());
-    buffer->freeze(false);  // it goes on growing, and frees its memory
+    buffer->freeze(false);  // lets the stream grow further and free its memory
   } else if (auto* buffer = dynamic_cast<std::stringbuf*>(stream.rdbuf())) {
     text = buffer->str();
   }

@@ -1,13 +1,13 @@
-// Texts in streams of the C++ library.
+// Stream classes and functions for texts in memory.
 //
-//   btkStrstream(text, size, std::ios::out)   writes into a buffer of the caller's, never behind it
-//   btkStrstream(u"text")                     is read from, or written on
+//   btkStrstream(text, size, std::ios::out)   writes into a buffer of the caller, never beyond it
+//   btkStrstream(u"text")                     can be read, and extended by writing
 #pragma once
 
 #include <iosfwd>
 #include <string>
 
-// The library keeps std::strstream, but warns.
+// std::strstream is deprecated, so this switches off the warning.
 #pragma push_macro("__DEPRECATED")
 #undef __DEPRECATED
 #include <strstream>
@@ -19,14 +19,16 @@ class btkStrstream : public std::strstream {
  public:
   using std::strstream::strstream;
   btkStrstream() = default;
-  // These begin with a text and the 0 behind it.
+  // The stream begins with this text and a terminating zero.
   explicit btkStrstream(const char* text) { *this << text << std::ends; }
   explicit btkStrstream(const char16_t* text) : btkStrstream(btkNarrowText(text).text()) {}
   explicit btkStrstream(const void* pointer) { *this << pointer << std::ends; }
 };
 
-// What was written so far, up to the first 0. Nothing for a stream that keeps no text.
+// Returns the text that was written so far, up to the first zero. The result is empty for streams
+// that keep no text.
 std::string btkStreamText(const std::ostream& stream);
 
-// Up to the next 0 or the end of the stream, for delete[]; null when the stream is at its end.
+// Reads up to the next zero or the end of the stream. The caller frees the text with delete[].
+// Returns null at the end of the stream.
 char* btk_stream_read_cstr(std::istream& stream);

@@ -1,6 +1,7 @@
-// The line is cut where its direction changes. Pieces against the line's own direction are reversed, and so is the
-// whole of a line from right to left. Numbers in a piece from right to left are reversed before, which keeps them
-// readable.
+// The algorithm: The line is split where its direction changes. Parts whose direction differs from
+// that of the line are reversed. If the line runs from right to left, it is then reversed as a
+// whole. Numbers in parts from right to left are reversed beforehand, so they remain readable in
+// the end.
 #include "toolkit/text/bidi.h"
 
 #include <unicode/utf16.h>
@@ -38,14 +39,14 @@ bool isNeutral(char16_t unit) {
   return !isRightToLeftLetter(unit) && (!btk_unicode_mode() || btk_iswpunct(unit));
 }
 
-// Behind the escape run that begins at `at`, else `at`.
+// Returns the end of the escape run that begins at `at`, or `at` if there is none.
 size_t runEnd(std::u16string_view line, size_t at) {
   if (line[at] != BTK_RUN_START) return at;
   const size_t mark = line.find_first_of(u"\1\2", at + 1);
   return mark != line.npos && line[mark] == BTK_RUN_END ? mark + 1 : at;
 }
 
-// Where the direction changes.
+// Finds the positions where the direction of a line changes.
 class Boundaries {
  public:
   Boundaries(std::u16string_view line, bool base)
@@ -100,7 +101,7 @@ class Boundaries {
 
   void takeStrong(size_t at, bool direction) {
     if (direction != current_) {
-      const bool isFirst = at <= firstDigits_;  // nothing but digits before it
+      const bool isFirst = at <= firstDigits_;  // only digits precede this letter
       found.push_back(neutral_ && direction == base_ ? *neutral_ : isFirst ? 0 : at);
       current_ = direction;
     }
@@ -109,17 +110,17 @@ class Boundaries {
 
   const bool base_;
   bool current_;
-  const size_t firstDigits_;  // how many the line begins with
+  const size_t firstDigits_;  // number of digits at the start of the line
   Direction mark_, override_;
   bool isEmbedded_ = false;
-  std::optional<size_t> neutral_;  // where those begin that no letter has followed yet
+  std::optional<size_t> neutral_;  // start of the neutral characters since the last letter
 };
 
 // ---- Changing a piece of the line
 
 using Place = std::u16string::iterator;
 
-// Characters of two units stay whole.
+// Reverses the units but keeps the order within surrogate pairs.
 void reverse(Place begin, Place end) {
   std::reverse(begin, end);
   for (Place at = begin; end - at > 1; at++) {
@@ -135,7 +136,7 @@ void reverseBetweenTabs(Place begin, Place end) {
   }
 }
 
-// Signs such as the point of "12.50" belong to a number only within it.
+// Reverses numbers. Signs such as the point in "12.50" belong to a number only if a digit follows.
 void reverseNumbers(Place begin, Place end) {
   while (begin < end) {
     const size_t run = runEnd({&*begin, static_cast<size_t>(end - begin)}, 0);

@@ -1,10 +1,12 @@
-// Lines of Hebrew in the order in which they are drawn from left to right.
+// Reorders lines with Hebrew text for drawing from left to right.
 #pragma once
 
 #include <cstdint>
 
-// `isRightToLeft`: the line as a whole. True: `*result` is a new text for freemem. False: the line stays as it is,
-// and `*result` is `text`. Ends at the first line feed; what follows is copied.
+// `isRightToLeft` is the direction of the whole line. If the order changes, returns true and
+// `*result` is a new text, which the caller frees with freemem; otherwise returns false and
+// `*result` is `text`. Only the part before the first line feed is reordered.
 //
-// Marks (U+200E, U+200F), embeddings and overrides (U+202A to U+202E) count and stay in the text.
+// Direction marks (U+200E, U+200F), embeddings and overrides (U+202A to U+202E) are obeyed and stay
+// in the text.
 bool bidi_reorder_line(char16_t* text, char16_t** result, bool isRightToLeft);

@@ -54,7 +54,8 @@ TEST(Bidi, LosesNoCharacter) {
   const std::u16string units =
       u"ab1.,(א ב\t\1\2\u200E\u200F\u202A\u202B\u202C\u202D\u202E\xD83D\xDE00\n";
   const auto sorted = [](std::u16string text) {
-    for (char16_t& unit : text) unit = unit == ')' ? '(' : unit == 2 ? 1 : unit;  // they turn
+    // Brackets are mirrored, so both kinds count as equal.
+    for (char16_t& unit : text) unit = unit == ')' ? '(' : unit == 2 ? 1 : unit;
     std::sort(text.begin(), text.end());
     return text;
   };

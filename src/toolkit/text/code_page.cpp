@@ -10,7 +10,7 @@
 namespace {
 
 constexpr int32_t kJapanese = 932, kHebrew = 28598;
-constexpr char kKatakana = '\x8E';  // stands before them in EUC
+constexpr char kKatakana = '\x8E';  // precedes half-width katakana in EUC
 
 bool isKatakana(char byte) { return byte >= '\xA1' && byte <= '\xDF'; }
 bool isEucByte(char byte) { return byte >= '\xA1' && byte <= '\xFE'; }
@@ -20,7 +20,8 @@ bool isLead(int32_t page, char byte) {
     return (byte >= '\x81' && byte <= '\x9F') || (byte >= '\xE0' && byte <= '\xFC');
   return page >= 936 && page <= 950 && byte >= '\x81' && byte <= '\xFE';
 }
-// Blanks, line ends and quotes are none: they stay when the byte before them is wrong.
+// False for blanks, line ends and quotes, so these characters are kept if the byte before them is
+// invalid.
 bool isTrail(char byte) { return static_cast<uint8_t>(byte) >= 0x40 && byte != '\x7F'; }
 
 btkPageCharacter sjisOfEuc(const char* bytes, int32_t count) {
@@ -43,7 +44,7 @@ btkPageCharacter eucOfSjis(btkPageCharacter character) {
   return {{static_cast<char>(*bytes | 0x80), static_cast<char>(bytes[1] | 0x80)}, 2};
 }
 
-// Unicode has some signs of JIS twice, and page 932 knows the other one.
+// Unicode has some signs of JIS twice. Returns the one that code page 932 contains.
 char16_t signOfPage(char16_t unit) {
   constexpr char16_t kSigns[][2] = {{0x2014, 0x2015}, {0x2016, 0x2225}, {0x2212, 0xFF0D},
                                     {0x301C, 0xFF5E}, {0xA2, 0xFFE0},   {0xA3, 0xFFE1},
@@ -54,7 +55,8 @@ char16_t signOfPage(char16_t unit) {
   return unit;
 }
 
-// Page 932 has some characters of names twice, and writes them where EUC has no row. The others are in these.
+// Code page 932 contains some characters of names twice, and ICU writes them with codes that EUC
+// lacks. Returns the other code, which is in the last four rows.
 btkPageCharacter findInLastRows(const btkCodePage& euc, char16_t unit) {
   for (int row = 0xF9; row <= 0xFC; row++) {
     for (int cell = 0xA1; cell <= 0xFE; cell++) {
@@ -91,7 +93,7 @@ int32_t btkCodePage::length(const char* at) const {
   return length;
 }
 
-// ASCII stays itself, though some of ICU's tables exchange control characters.
+// ASCII characters are copied, because some of ICU's tables exchange control characters.
 bool btkCodePage::read(char16_t* unit, const char* bytes, int32_t count) const {
   btkPageCharacter character = {{}, count};
   if (isEuc_) {

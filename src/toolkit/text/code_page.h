@@ -1,4 +1,5 @@
-// Inside the library: single characters of the code pages that languages had before Unicode.
+// Inside the library: converts single characters of the code pages that languages used before
+// Unicode.
 #pragma once
 
 #include <unicode/ucnv.h>
@@ -8,18 +9,19 @@
 
 struct btkPageCharacter {
   char bytes[4] = {};
-  int32_t count = 0;  // 0: the page has none
+  int32_t count = 0;  // 0 if the page lacks the character
 };
 
 class btkCodePage {
  public:
-  // `number`: as lang_code_page answers; 0 is UTF-8. `isEuc`: characters of page 932 have the bytes of EUC.
+  // `number` is a result of lang_code_page; 0 means UTF-8. If `isEuc` is set, characters of page
+  // 932 are encoded as EUC.
   explicit btkCodePage(int32_t number, bool isEuc = false);
-  static btkCodePage ofSession();  // Japanese is EUC
+  static btkCodePage ofSession();  // the page of the session's language; Japanese text is EUC
 
-  // Bytes of the character that begins here; never beyond the text's end.
+  // Returns the length in bytes of the character at `at`. It never passes the terminating zero.
   int32_t length(const char* at) const;
-  // False when the page has no such character, or when it takes two units.
+  // Reads one character. Returns false if the page lacks it or if it takes two units.
   bool read(char16_t* unit, const char* bytes, int32_t count) const;
   btkPageCharacter write(char16_t unit) const;
 

@@ -32,7 +32,7 @@ Value find(const btkPairs<Key, Value>& pairs, Key key) {
   return found != pairs.end() && found->first == key ? found->second : 0;
 }
 
-// ---- Building them. The first character that claims a code keeps it.
+// ---- Building the tables. If several characters have the same code, it belongs to the first one
 
 struct Rows {
   std::map<uint32_t, char16_t> byCode;
@@ -61,7 +61,8 @@ class Builder {
   }
 
  private:
-  // Calls `use` with each character that the encoding turns back into itself, and with its bytes.
+  // Calls `use` with each character that the encoding can represent and convert back, and with its
+  // bytes.
   template <class Use>
   void forEach(int32_t encoding, const Use& use) {
     const btkConverter converter(encoding);
@@ -69,7 +70,8 @@ class Builder {
     for (int32_t i = 0; converter && set && i < uset_getRangeCount(set); i++) {
       UChar32 first, last;
       UErrorCode error = U_ZERO_ERROR;
-      if (uset_getItem(set, i, &first, &last, nullptr, 0, &error) != 0) continue;  // a text
+      // Skips strings in the set, which aren't ranges of characters.
+      if (uset_getItem(set, i, &first, &last, nullptr, 0, &error) != 0) continue;
       for (UChar32 character = std::max(first, 1); character <= last; character++) {
         char bytes[8];
         const std::string_view code(bytes, encode(converter, character, bytes));
@@ -86,7 +88,7 @@ class Builder {
     return U_FAILURE(error) ? 0 : length;
   }
 
-  // The system's code, or 0 when it sees another number of bytes.
+  // Returns the system's code for a character, or 0 if the system reads another number of bytes.
   char16_t wideOf(std::string_view bytes) const {
     char16_t wide = 0;
     const int count = system_.mbtowc(&wide, bytes.data(), bytes.size());
@@ -112,7 +114,8 @@ class Builder {
     return rows;
   }
 
-  // Characters of the native encoding alone have a code, too, but no bytes here.
+  // Reads the encoding of the language. Characters that only the system's encoding has get a code,
+  // but no bytes here.
   Rows readLegacy() {
     Rows rows;
     const USet* const own = btk_encoding_unicode_set(legacy_);
@@ -126,7 +129,8 @@ class Builder {
       const char16_t code = wide ? wide : unit;
       rows.add(codeOfBytes(bytes), code);
       byCharacter_.emplace(character, code);
-      // Another character may be entitled to this code.
+      // A code that is also the Unicode number of another character in either encoding isn't
+      // converted back to this one.
       const bool isTaken =
           code != unit && (uset_contains(own, code) || (native && uset_contains(native, code)));
       if (!isTaken) byWide_.emplace(code, character);
@@ -141,8 +145,8 @@ class Builder {
     return rows;
   }
 
-  // Old texts have the Euro sign where the encoding has a control character, nothing, or the sign for any currency.
-  // Letters in these places stay.
+  // Adds the Euro sign. Old texts have it where the encoding has a control character, no character
+  // or the general currency sign. Letters in these places aren't replaced.
   void addEuro(int32_t encoding, char byte, bool pairsCharacters, Rows* rows) {
     const btkEncodingRow* const row = btk_encoding_row(encoding);
     if (!row->is_multibyte && row->currency_byte != 0) {
@@ -175,7 +179,8 @@ class Builder {
 
 }  // namespace
 
-// No character begins with the bytes of another one.
+// Tries increasing lengths. The first match is right, because no character begins with the bytes of
+// another one.
 int cnvtab::decode(char16_t* wide, const char* at, const char* end) const {
   const auto most = std::min<ptrdiff_t>(end - at, 4);
   for (int count = 1; count <= most && at[count - 1] != 0; count++) {

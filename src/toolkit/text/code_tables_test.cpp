@@ -14,7 +14,7 @@ namespace {
 
 int32_t encoding;
 
-// A system whose codes are those of Unicode,
+// A system whose codes are those of Unicode.
 int mbtowc(char16_t* wide, const char* bytes, size_t count) {
   const btkConverter converter(encoding);
   char16_t units[3];
@@ -29,7 +29,7 @@ int wctomb(char bytes[4], char16_t wide) {
   const int32_t length = ucnv_fromUChars(converter, bytes, 4, &wide, 1, &error);
   return U_SUCCESS(error) ? length : -1;
 }
-// and one where they are the bytes.
+// A system whose codes are the bytes of the characters.
 int packBytes(char16_t* wide, const char* bytes, size_t count) {
   *wide = 0;
   for (size_t i = 0; i < count; i++) {
@@ -53,7 +53,8 @@ struct Japanese : testing::Test {
 TEST_F(Japanese, TextInAnyRoom) {
   const std::string bytes = "a\x93\xFA\1\x85\2\x96\x7B";
   const std::u16string codes = u"a\x93FA\1\x85\2\x967B";
-  const size_t ends[] = {0, 1, 1, 3, 3, 3, 6, 6, 8};  // of characters and runs within as many bytes
+  // Where the last whole character or run ends within so many bytes.
+  const size_t ends[] = {0, 1, 1, 3, 3, 3, 6, 6, 8};
   for (size_t room = 1; room < 10; room++) {
     SCOPED_TRACE(room);
     std::string narrow(room, '#');
@@ -124,7 +125,7 @@ TEST_F(Japanese, CharactersWithoutACode) {
   EXPECT_EQ(text, std::u16string(u"a"));
 }
 
-// Old texts may have one where the encoding has nothing of use.
+// The Euro sign takes places that the encoding doesn't need.
 TEST(CodeTables, EuroSigns) {
   const struct {
     int32_t encoding;

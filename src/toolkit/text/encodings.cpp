@@ -13,16 +13,16 @@ namespace {
 
 int32_t legacyEncoding() { return btk_language_legacy_encoding(0); }
 
-// ---- Through the tables, one character at a time
+// ---- Conversion by tables, one character at a time
 
-constexpr uint32_t kEscape = 0xFFFF;  // as a substitute
+constexpr uint32_t kEscape = 0xFFFF;  // value of `substitute`
 
-// What a character becomes: nothing when it can't be converted.
+// The result of converting one character. It is empty if the character can't be converted.
 template <class Unit>
 struct Units {
   Unit at[BTK_ESCAPE_LENGTH];
   int count = 0;
-  int32_t* isLossy = nullptr;  // to set once they are written
+  int32_t* isLossy = nullptr;  // is set to 1 when the units are written
 
   void add(char32_t character) { count += utf::write(character, at + count); }
 };
@@ -90,7 +90,7 @@ struct WriteCodes {
   void operator()(const From** from, const From* end, Units<char16_t>* units) const {
     char32_t character = **from;
     const int read = utf::read(*from, end, &character);
-    // A number beyond Unicode has no code, either.
+    // Numbers beyond the range of Unicode are treated like characters without a code.
     if (read == 0 && (sizeof(From) < sizeof(character) || substitute == kEscape)) return;
     *from += std::max(read, 1);
     const char16_t code = character < 0x80 ? character : tables.codeOf(character);
@@ -155,7 +155,7 @@ int errnoOf(btkStatus status) {
   return status == BTK_E_OK ? 0 : status == BTK_E_NO_MEMORY ? ENOMEM : EILSEQ;
 }
 
-// As mbstowcs, through a conversion that always leaves room for a zero.
+// Works like mbstowcs, but uses a conversion that always needs room for a terminating zero.
 template <class To, class From>
 int64_t convertWhole(To* to, const From* from, size_t room, btkTextToBuffer<To, From>* convert) {
   if (to && room == 0) return 0;
@@ -181,7 +181,7 @@ To* convertToBlock(const From* from, btkTextToBlock<To, From>* convert) {
 
 }  // namespace
 
-// ---- The entry points: through the tables, or in another way where there are none
+// ---- The public functions. They use the tables if there are any, or else the conversion `other`
 
 #define BUFFER(name, To, From, read, other)                                              \
   btkStatus name(To* to, size_t room, size_t* length, const From* from, int64_t count) { \

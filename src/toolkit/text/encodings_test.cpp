@@ -18,7 +18,8 @@ TEST(LegacyEncoding, DISABLED_japanese) {
   const std::string bytes =
       "a\xC6\xFC\xCB\xDC"
       "b";
-  const size_t ends[] = {0, 1, 1, 3, 3, 5, 6, 6};  // of whole characters within as many bytes
+  // Where the last whole character ends within so many bytes.
+  const size_t ends[] = {0, 1, 1, 3, 3, 5, 6, 6};
   for (size_t room = 0; room < 8; room++) {
     SCOPED_TRACE(room);
     std::string narrow(room + 1, '#');

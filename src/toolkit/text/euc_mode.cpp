@@ -19,7 +19,8 @@ constinit std::atomic<bool> isCLocale{false};
 
 btkCodePage eucPage() { return btkCodePage(lang_code_page(BTK_JAPANESE), true); }
 
-// `isStrict`: -1 for what can't be converted, else a blank.
+// Converts EUC. If a character can't be converted, returns -1 if `isStrict` is set, and otherwise
+// writes a blank.
 int64_t fromEuc(char16_t* to, const char* from, size_t room, bool isStrict) {
   const btkCodePage page = eucPage();
   size_t count = 0;

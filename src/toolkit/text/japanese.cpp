@@ -1,4 +1,4 @@
-// Single characters: JIS, Shift-JIS, EUC and packed codes.
+// Converts single Japanese characters between JIS, Shift-JIS, EUC and packed codes (see legacy.h).
 
 #include <algorithm>
 #include <cctype>
@@ -16,7 +16,7 @@
 
 namespace {
 
-constexpr int32_t kMostEuc = 520;  // bytes of a text that a thread keeps
+constexpr int32_t kMostEuc = 520;  // size of the buffer in which a thread keeps a converted text
 
 uint8_t number(char byte) { return static_cast<uint8_t>(byte); }
 

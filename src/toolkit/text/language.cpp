@@ -38,7 +38,8 @@ bool namesUtf(std::string_view locale) {
   return !locale.empty();
 }
 
-// Without Unicode a language that isn't the toolkit's own has text of single bytes, unless it says otherwise.
+// Finds the session's language. Without Unicode, a language that the toolkit doesn't know has
+// single-byte text unless a variable says otherwise.
 int32_t findCode() {
   const int32_t code = btk_language_lang_code(btk_get_language_id());
   const char* const locale = plat::GetEnv("LANG");
@@ -51,7 +52,8 @@ int32_t findCode() {
   return BTK_ENGLISH;
 }
 
-// Reports a change of what threads rely on; the change is made all the same.
+// Reports that a value changes on which threads rely (see lang_mtsafe_add_language). The change
+// isn't prevented.
 void reportGuarded(const char* name) {
   if (!thrMTSafeStatics.IsInMTSafeSet(name)) return;
   dbg_err_crash("AbortIfInMTSafeSet", "The program uses static/global data (%s) in an unproper way",
@@ -62,7 +64,8 @@ int32_t knownOrCurrent(int32_t code) {
   return lang_is_valid_code(code) ? code : lang_get_current();
 }
 
-// Whether the session has taken over the language of a file.
+// Returns 1 if the session must take over the language of a file, and prints the warning if its
+// texts may be damaged.
 int32_t checkFile(int32_t code, const char* warning) {
   const int32_t session = lang_get_current();
   if (code == session) return 0;
@@ -71,7 +74,9 @@ int32_t checkFile(int32_t code, const char* warning) {
     return 0;
   }
   if (!lang_is_multibyte(code)) return 0;
-  if (code != BTK_CUSTOM_MULTIBYTE) lang_set_current(code);  // that one could be any
+  // The code for a custom multibyte language could stand for any, so the session doesn't take it
+  // over.
+  if (code != BTK_CUSTOM_MULTIBYTE) lang_set_current(code);
   return 1;
 }
 

@@ -34,7 +34,7 @@ constexpr int32_t kCyrillic = BTK_ENC_CP1250 + 1, kGreek = BTK_ENC_CP1250 + 3,
                   kTurkish = BTK_ENC_CP1250 + 4;
 
 constexpr Language kLanguages[] = {
-    // the first has number 1
+    // the first language has number 1
     {"usascii", "en", BTK_ENGLISH, "en_US", BTK_ENC_LATIN1, BTK_ENC_LATIN1},
     {"japanese", "ja", BTK_JAPANESE, "ja_JP", BTK_ENC_SJIS, BTK_ENC_EUC_JP_OLD},
     {"french", "fr", BTK_FRENCH, "fr_FR", BTK_ENC_LATIN1, BTK_ENC_LATIN1},
@@ -59,7 +59,7 @@ constexpr Language kLanguages[] = {
 constexpr int32_t kLast = std::size(kLanguages);
 static_assert(kLast == 20);
 
-// Other words that a session may be started with.
+// Further words by which a session may name its language.
 constexpr struct {
   const char* word;
   const char* locale;
@@ -84,11 +84,11 @@ int32_t find(const Matches& matches) {
 
 bool isEqual(const char* a, const char* b) { return a && strcmp(a, b) == 0; }
 
-// ---- The session's language: a record never changes, a switch makes another one
+// ---- The session's language. Records are never changed; switching the language makes a new one
 
 struct Session {
   int32_t id = BTK_LANGUAGE_OTHER;
-  bool isKnown = true;  // to ICU
+  bool isKnown = true;  // false if ICU doesn't know the language
   char isoCode[ULOC_LANG_CAPACITY];
   char locale[ULOC_FULLNAME_CAPACITY];
 };
@@ -111,7 +111,7 @@ bool isIn(const char* const* codes, const char* code) {
   return *codes;
 }
 
-// As in Taiwan, Hong Kong and Macao.
+// True for locales that use traditional characters, such as those of Taiwan, Hong Kong and Macao.
 bool isTraditionalChinese(const char* locale) {
   char whole[ULOC_FULLNAME_CAPACITY] = "", script[ULOC_SCRIPT_CAPACITY] = "";
   UErrorCode error = U_ZERO_ERROR;
@@ -120,7 +120,8 @@ bool isTraditionalChinese(const char* locale) {
   return U_SUCCESS(error) && isEqual(script, "Hant");
 }
 
-// "de_AT", "de" and so on, with or without an encoding behind.
+// Finds the language of a locale name, such as "de_AT" or "de", with or without an encoding after
+// it.
 Session sessionOfLocale(const std::string& name) {
   char language[ULOC_LANG_CAPACITY] = "", country[ULOC_COUNTRY_CAPACITY] = "";
   UErrorCode error = U_ZERO_ERROR;
@@ -147,8 +148,9 @@ Session sessionOfLocale(const std::string& name) {
   return session;
 }
 
-// The code whose English name stands in the text, at its beginning for languages: "chinese (simplified)" is
-// Chinese. The longest counts, so "Guinea-Bissau" isn't Guinea. Empty when there is none.
+// Returns the code whose English name occurs in `name`, or "" if there is none. Names of languages
+// must be at the beginning, so "chinese (simplified)" is Chinese. The longest name counts, so
+// "Guinea-Bissau" isn't Guinea.
 using NameOf = int32_t(const char*, const char*, UChar*, int32_t, UErrorCode*);
 std::string codeOf(const std::string& name, const char* const* codes, const char* before,
                    NameOf* nameOf) {
@@ -165,14 +167,14 @@ std::string codeOf(const std::string& name, const char* const* codes, const char
     while (*before && place < name.size() && !plat::StartsIgnoringCase(&name[place], known))
       place++;
     if (!plat::StartsIgnoringCase(&name[place], known) || known.size() <= bestLength) continue;
-    if (plat::IsLetter(name[place + known.size()])) continue;  // of a longer word
+    if (plat::IsLetter(name[place + known.size()])) continue;  // part of a longer word
     best = *codes;
     bestLength = known.size();
   }
   return best;
 }
 
-// "German_Austria" is "de_AT", "Norwegian" is "no".
+// Converts an English name to a locale: "German_Austria" becomes "de_AT", "Norwegian" becomes "no".
 std::string localeOfEnglishName(const std::string& name) {
   const size_t line = std::min(name.find('_'), name.size());
   const std::string language =
@@ -184,7 +186,7 @@ std::string localeOfEnglishName(const std::string& name) {
 
 Session sessionOfText(const char* text) {
   const std::string name = std::string(text).substr(0, strcspn(text, ".@"));
-  int32_t code = lang_code_of_name(text);  // a table may have names with an encoding
+  int32_t code = lang_code_of_name(text);  // names in the table may include an encoding
   if (code == BTK_LANGUAGE_UNKNOWN) code = lang_code_of_name(name.c_str());
   const int32_t byWord = btk_language_id_by_host_number(name == "POSIX" ? BTK_ENGLISH : code);
   if (byWord > 0) return sessionOf(byWord);
@@ -197,7 +199,7 @@ Session sessionOfText(const char* text) {
   return session;
 }
 
-// ---- A report for those who wonder what was found
+// ---- A report about the language that was found
 
 const char* boolText(bool value) { return value ? "TRUE" : "FALSE"; }
 
@@ -228,7 +230,7 @@ void print(const Session& session, const char* text, const std::string& langBefo
   printf("is Unicode locale = TRUE\n");
   const bool usesFallback = btk_encoding_uses_fallback();
   printf("fallback conversion = %s%s\n", boolText(usesFallback), usesFallback ? " (always)" : "");
-  printf("fallback wide chars = 0\nextra wide chars = 0\n");  // of tables that UTF-8 doesn't need
+  printf("fallback wide chars = 0\nextra wide chars = 0\n");  // for tables that UTF-8 doesn't need
 }
 
 // ---- Finding it
@@ -256,7 +258,7 @@ Session findSession() {
   const char* const lang = plat::GetEnv("LANG");
   const std::string langBefore = lang ? lang : "";
   const char* text = wanted ? wanted : lang ? lang : uloc_getDefault();
-  if (!*text) text = "C";  // of an empty variable
+  if (!*text) text = "C";  // the variable is empty
   const Session session = sessionOfText(text);
   if (wanted && wanted != langBefore) tellPrograms(session);
   if (plat::GetEnv("BTK_UNICODE_PRINT_INIT_STATUS")) print(session, text, langBefore);
@@ -270,7 +272,7 @@ const Session& session() {
 }
 
 btkStatus use(const Session& next) {
-  session();  // a later first question wouldn't find the environment as it was
+  session();  // reads the environment first, before it changes
   const Session* record = keep(next);
   if (!record) return BTK_E_NO_MEMORY;
   current = record;
@@ -333,7 +335,7 @@ const char* btk_language_encoding_name(int32_t id) {
   return btk_encoding_name(btk_language_legacy_encoding(id));
 }
 
-// ---- Finding one
+// ---- Searching a language
 
 int32_t btk_language_id_by_word(const char* word) {
   return find([=](const Language& each) { return isEqual(word, each.word); });
@@ -352,7 +354,7 @@ int32_t btk_language_id_by_host_number(int32_t code) {
   return find([=](const Language& each) { return each.hostNumber == code; });
 }
 
-// ---- Another one for the session
+// ---- Changing the session's language
 
 btkStatus btk_language_switch_by_word(const char* word) {
   const int32_t id = btk_language_id_by_word(word);

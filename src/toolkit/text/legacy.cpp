@@ -14,7 +14,7 @@ namespace {
 
 constexpr char16_t kEuro = 0x20AC;
 constexpr char kEuroByte = '\x80';
-constexpr int kNoTranslation = 1113;  // the system's error number for it
+constexpr int kNoTranslation = 1113;  // the system's error number for missing characters
 
 char* toPage(char* destination, const char16_t* source, const btkCodePage& page,
              const char* routine) {

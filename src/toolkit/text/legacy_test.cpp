@@ -13,7 +13,7 @@
 
 namespace {
 
-// The session speaks it for a while.
+// Sets the session's language while the object exists.
 struct Speaking {
   explicit Speaking(int32_t language) : before(lang_set_current(language)) {}
   ~Speaking() { lang_set_current(before); }
@@ -56,7 +56,7 @@ TEST(Legacy, EachLanguageHasItsEncoding) {
     const Speaking speaking(c.language);
     EXPECT_EQ(read(c.bytes), c.text);
     EXPECT_EQ(write(c.text), c.bytes);
-    // A run is carried over as it is, and ASCII, too.
+    // Escape runs and ASCII are copied unchanged.
     EXPECT_EQ(read("\x1\x7F"
                    "ab\x2\x1A"),
               u"\x1\x7F"
@@ -70,7 +70,8 @@ TEST(Legacy, EachLanguageHasItsEncoding) {
   EXPECT_EQ(write(u"日本語ｱ", 1), "\x93\xFA\x96\x7B\x8C\xEA\xB1");
 }
 
-// Unicode has them twice: here those of JIS, while the code page reads others.
+// Unicode has these signs twice. Reading gives those of JIS, though ICU's code page contains the
+// others.
 TEST(Legacy, SignsOfJisStay) {
   const Speaking japanese(BTK_JAPANESE);
   const std::u16string signs = u"—‖−〜¢£¬";
@@ -97,7 +98,8 @@ TEST(Legacy, WhatIsMissingLeavesABlankAndTheRest) {
             "d?");
 }
 
-// Whatever the bytes are, the text ends with them, and what was read can be written.
+// Reading must stop at the end of the text for all bytes, and everything that was read can be
+// written.
 TEST(Legacy, ReadsAnyBytes) {
   std::mt19937 random(7);
   testing::internal::CaptureStdout();
@@ -123,7 +125,7 @@ TEST(Legacy, ShiftJisBecomesEucInAnyRoom) {
                     euc =
                         "a\xB0\xA1\x8E\xB1"
                         "b";
-  const size_t ends[] = {0, 1, 3, 5, 6};  // of its characters
+  const size_t ends[] = {0, 1, 3, 5, 6};  // where each character ends
   for (size_t room = 1; room < 10; room++) {
     SCOPED_TRACE(room);
     std::string buffer(room, '#');

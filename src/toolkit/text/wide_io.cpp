@@ -66,7 +66,8 @@ int32_t wchar_native_len(char16_t unit) { return std::max(wchar_mb_len(unit), 1)
 
 namespace {
 
-// A byte that can't belong to the character is the next one's: giveBack(byte).
+// Reads one character. A byte that can't belong to it is part of the next one, so it is passed to
+// giveBack(byte).
 template <class GiveBack>
 int32_t readUnit(btkByteSource* source, void* context, const GiveBack& giveBack) {
   const int lead = source(context);
@@ -84,9 +85,9 @@ int32_t readUnit(btkByteSource* source, void* context, const GiveBack& giveBack)
   return native_to_wchar_char(&unit, bytes, length) == length ? unit : kUnknown;
 }
 
-// What a source can't take back waits here for this thread's next call.
+// A byte that was read too early, for this thread's next call with the same source.
 struct WaitingByte {
-  btkByteSource* source;  // null: none waits
+  btkByteSource* source;  // null if no byte is waiting
   void* context;
   int byte;
 };
@@ -121,7 +122,7 @@ int32_t pfa_get_unicode_wc(pfa* file) { return unicodeEnd(pfa_getwc(file)); }
 
 namespace {
 
-// Appends at most `count` bytes of the line to `text`.
+// Reads at most `count` bytes of the line and appends them to `text`.
 int32_t readPiece(pfa* file, int32_t count, std::string* text) {
   const size_t before = text->size();
   text->resize(before + count);
@@ -131,7 +132,7 @@ int32_t readPiece(pfa* file, int32_t count, std::string* text) {
   return status;
 }
 
-// How many bytes the last character lacks.
+// Returns how many bytes the last character still lacks.
 int32_t missingBytes(const std::string& text) {
   size_t lead = text.size();
   while (lead > 0 && text.size() - lead < 3 && (text[lead - 1] & 0xC0) == 0x80) lead--;
@@ -147,7 +148,8 @@ char16_t* pfa_fgetws(char16_t* line, int32_t room, pfa* file) {
   *line = 0;
   std::u16string text;
   int32_t status = 0;
-  // A byte becomes one unit at most. A piece may end within a character, of which three bytes follow at most.
+  // A byte becomes at most one unit. A piece may end within a character, which then has at most
+  // three more bytes.
   constexpr int32_t kRest = 3;
   for (int32_t free = room - 1;
        free > (text.empty() ? 0 : kRest) && status == 0 && !text.ends_with('\n');
@@ -173,8 +175,8 @@ char16_t* pfa_fgetws(char16_t* line, int32_t room, pfa* file) {
 char16_t* console_read_line_no_echo(char16_t* line, int32_t room) {
   termios before;
   if (tcgetattr(STDIN_FILENO, &before) != 0) return nullptr;
-  // An interrupt from the keyboard would end the process before the terminal is as it was. So its characters end the
-  // line, and the signal comes afterwards.
+  // An interrupt from the keyboard would end the process before the terminal settings are restored.
+  // So the keys for interrupts only end the line, and the signal is sent afterwards.
   termios quiet = before;
   quiet.c_lflag &= ~static_cast<tcflag_t>(ECHO | ISIG);
   const bool hasSignals = before.c_lflag & ISIG;
@@ -190,11 +192,12 @@ char16_t* console_read_line_no_echo(char16_t* line, int32_t room) {
     if (unit < 0) break;
     if (hasSignals && unit == before.c_cc[VINTR]) signal = SIGINT;
     if (hasSignals && unit == before.c_cc[VQUIT]) signal = SIGQUIT;
-    if (hasSignals && unit == before.c_cc[VSUSP]) continue;  // a stop would leave the echo off
+    // Suspending the process now would leave the terminal without echo.
+    if (hasSignals && unit == before.c_cc[VSUSP]) continue;
     line[count++] = static_cast<char16_t>(unit);
   }
   const bool isRestored = tcsetattr(STDIN_FILENO, TCSAFLUSH, &before) == 0;
-  if (signal != 0) killpg(tcgetpgrp(STDIN_FILENO), signal);  // as the terminal does
+  if (signal != 0) killpg(tcgetpgrp(STDIN_FILENO), signal);  // as the terminal would have done
   if (room > 0) line[signal == 0 ? count : 0] = 0;
   return signal == 0 && count > 0 && isRestored ? line : nullptr;
 }

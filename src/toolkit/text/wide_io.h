@@ -1,7 +1,7 @@
-// 16-bit characters read from files and written to them, which hold UTF-8.
+// Reads 16-bit characters from files that contain UTF-8, and writes them.
 //
-// A unit can't hold every character: reading gives U+FFFD for those from U+10000 and for what is none. Whole lines
-// keep all.
+// A single unit can't hold every character, so functions for single characters return U+FFFD for
+// characters from U+10000 on and for invalid bytes. Functions for whole lines preserve everything.
 #pragma once
 
 #include <cstdint>
@@ -11,19 +11,25 @@
 
 // ---- Single characters
 
-// The bytes read, -1 for what is no character. `count` -1: no limit. Without `unit` the character's length.
+// Returns the number of bytes read, or -1 if there is no valid character. A `count` of -1 means no
+// limit. If `unit` is null, returns the length of the character.
 int32_t zem_mbtowc(char16_t* unit, const char* bytes, int32_t count);
-int32_t zem_wctomb(char bytes[4], char16_t unit);  // bytes written, -1 for half a character
+// Returns the number of bytes written, or -1 for half of a surrogate pair.
+int32_t zem_wctomb(char bytes[4], char16_t unit);
 int32_t mb_char_len(char lead);
-int32_t wchar_mb_len(char16_t unit);      // -1 for half a character
-int32_t wchar_native_len(char16_t unit);  // with '?' in its place
+int32_t wchar_mb_len(char16_t unit);      // -1 for half of a surrogate pair
+int32_t wchar_native_len(char16_t unit);  // counts '?' for half of a surrogate pair
 
-// ---- Reading: the next character, and at the end 0xFFFF or -1
+// ---- Reading
 //
-// Where a byte is no text, reading goes on behind it. A source of one's own can't take back the byte that tells, which
-// then waits for the thread's next call with the same source.
+// The following functions return the next character. At the end, functions with "unicode" in their
+// name return 0xFFFF, the others -1.
+//
+// After an invalid byte, reading continues with the next one. Finding the end of an invalid
+// character may take one byte too many. For a btkByteSource, that byte is kept until the thread's
+// next call with the same source.
 
-using btkByteSource = int(void* context);  // the next byte, -1 at the end
+using btkByteSource = int(void* context);  // returns the next byte, or -1 at the end
 
 int32_t fget_unicode_wc(btkByteSource* source, void* context);
 int32_t stream_get_unicode_wc(FILE* stream);
@@ -33,24 +39,24 @@ int32_t getwc_by_language(btkByteSource* source, void* context);
 int32_t stream_getwc(FILE* stream);
 int32_t pfa_getwc(pfa* file);
 
-// The next line with its line feed, or what fits; null at the end and after a failure. A character that is too long
-// for a buffer below 5 units is U+FFFD.
+// Reads the next line with its line feed, or as much as fits. Returns null at the end of the file
+// and on failure. If `room` is below 5, a character that doesn't fit becomes U+FFFD.
 char16_t* pfa_fgetws(char16_t* line, int32_t room, pfa* file);
-// A line from the terminal, which doesn't show it; null when standard input is none, and after an interrupt from the
-// keyboard that doesn't end the process.
+// Reads a line from the terminal without displaying what is typed. Returns null if standard input
+// isn't a terminal, or after an interrupt from the keyboard that didn't end the process.
 char16_t* console_read_line_no_echo(char16_t* line, int32_t room);
 
-// ---- Writing: they answer the unit
+// ---- Writing. These return the unit
 
 using btkByteSink = int(int byte, void* context);
 using btkBlockSink = int32_t(void* context, int32_t count, const void* bytes);
 
-// Half a character becomes a blank,
+// The following functions write a blank for half of a surrogate pair.
 char16_t put_unicode_wc(char16_t unit, btkByteSink* sink, void* context);
 char16_t stream_put_unicode_wc(char16_t unit, FILE* stream);
 char16_t pfa_put_unicode_wc(char16_t unit, pfa* file);
-// or nothing.
+// The following functions write nothing for half of a surrogate pair.
 char16_t put_wc(char16_t unit, btkBlockSink* sink, void* context);
 char16_t pfa_putwc(char16_t unit, pfa* file);
 
-int32_t pfa_fputws(const char16_t* text, pfa* file);  // the status of writing it
+int32_t pfa_fputws(const char16_t* text, pfa* file);  // returns the status of writing

@@ -46,14 +46,14 @@ TEST(WideIo, LinesOfAFileInAnyRoom) {
     EXPECT_EQ(pfa_fgetws(line, 2, file.get()), line);
     EXPECT_EQ(std::u16string(line), expected);
   }
-  for (const char16_t* expected : {u"\xDCC3\n", u"\xDCFF"}) {  // bytes that are no text stay
+  for (const char16_t* expected : {u"\xDCC3\n", u"\xDCFF"}) {  // invalid bytes are preserved
     EXPECT_EQ(pfa_fgetws(line, 9, file.get()), line);
     EXPECT_EQ(std::u16string(line), expected);
   }
   EXPECT_EQ(pfa_fgetws(line, 9, file.get()), nullptr);
 }
 
-// Such a file keeps all its bytes.
+// A file with arbitrary bytes must be read without losing any.
 TEST(WideIo, LinesOfAFileThatIsNoText) {
   const TestFolder folder;
   std::mt19937 random(5);
@@ -132,7 +132,7 @@ TEST(WideIo, ReadsALineThatNobodySees) {
   EXPECT_EQ(runChild("WideIo.DISABLED_password").output, "7");
 }
 
-// One byte of another encoding costs one character.
+// An invalid byte must not affect the following characters.
 TEST(WideIo, GoesOnBehindWhatIsNoText) {
   const TestFolder folder;
   const std::string name = folder.write("old", "caf\xE9\nrest\xF0");

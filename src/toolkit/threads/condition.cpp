@@ -1,6 +1,7 @@
 #include "toolkit/threads/condition.h"
 
-// On the stack of the thread that waits, and in the list until it is signalled. All of it is guarded by the inner lock.
+// A waiting thread. The object is on that thread's stack, and in the condition's list until it is
+// signalled. The condition's inner lock protects all of it.
 struct thrCondition::Waiter {
   explicit Waiter(thrCondition& owner) : condition(owner), levels(owner.dropLevels()) {
     win::InitializeConditionVariable(&signal);
@@ -8,7 +9,7 @@ struct thrCondition::Waiter {
     while (*last) last = &(*last)->next;
     *last = this;
   }
-  // Also when the thread is ended while it waits: then another one gets its signal.
+  // If the thread is ended before it has seen its signal, passes the signal on to the next one.
   ~Waiter() {
     if (isSignalled && !hasSeenSignal) condition.signalFirst();
     for (Waiter** place = &condition.first_; *place; place = &(*place)->next) {
@@ -29,7 +30,8 @@ struct thrCondition::Waiter {
   Waiter* next = nullptr;
 };
 
-// True also when there is nothing to wait with.
+// Returns false when the time is over. Also returns true if the mutex has no inner lock, because of
+// missing memory.
 bool thrCondition::waitForSignal(const btkDeadline& deadline) {
   win::CriticalSection* const section = inner_ ? inner_->NativeHandle() : nullptr;
   if (!section) return true;

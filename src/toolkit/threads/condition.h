@@ -1,15 +1,16 @@
-// Mutexes on which threads wait for each other.
+// Mutexes with a condition that threads can wait for.
 //
 //   class Tank : public thrCondition {
 //     bool Test(bool) override { return litres > 0; }
 //     ...
 //   };
-//   tank.Wait();     // locked from here on, and litres > 0
+//   tank.Wait();     // now the mutex is locked, and litres > 0
 //   litres--;
 //   tank.Unlock();
 //
-// Whoever fills the tank locks it, does so and signals. A thread that waits leaves the mutex, however often it has
-// locked it, and has it as often afterwards. While threads are off, waits return at once with nothing locked.
+// A thread that changes the condition locks the mutex, makes the change and calls Signal. A waiting
+// thread releases the mutex completely, and afterwards has it locked as many times as before. While
+// threads are switched off, waiting returns at once without locking anything.
 #pragma once
 
 #include <utility>
@@ -21,19 +22,21 @@ class thrCondition : public thrMutex {
  public:
   thrCondition() : thrMutex(1) {}
 
-  void Wait();  // until Test says true
-  bool TimedWait(
-      const btkTimeVal& limit);  // for all of it; false when the time is over. Locked all the same
+  void Wait();  // waits until Test returns true, with the mutex locked afterwards
+  // Waits for at most `limit`, and returns false when the time is over. The mutex is locked then,
+  // too.
+  bool TimedWait(const btkTimeVal& limit);
 
-  void Signal();  // the thread that waits longest looks again
+  void Signal();  // wakes the thread that has waited longest, to call Test again
   void Broadcast();
 
-  // Whether a thread may go on, with the mutex locked: before it waits, and each time that it was signalled. This one
-  // waits for a signal.
+  // Returns whether a thread may stop waiting. Called with the mutex locked: once before waiting,
+  // and again after each signal. By default a thread waits for one signal.
   virtual bool Test(bool isSignalled) { return isSignalled; }
 
  protected:
-  // As Wait, for a caller that has the mutex and another question. False when the time is over.
+  // Waits like Wait, but with another condition, and with the mutex already locked. Returns false
+  // when the time is over.
   template <class MayGoOn>
   bool waitUntil(const MayGoOn& mayGoOn, const btkTimeVal& limit = btkTimeVal::Infinite()) {
     if (mayGoOn(false)) return true;
@@ -49,17 +52,17 @@ class thrCondition : public thrMutex {
   bool waitForSignal(const btkDeadline& deadline);
   void signalFirst();
 
-  Waiter* first_ = nullptr;  // the one that waits longest
+  Waiter* first_ = nullptr;  // the thread that has waited longest
 };
 
-inline thrCondition* thrConditionCreate() { return new thrCondition; }  // null without memory
+inline thrCondition* thrConditionCreate() { return new thrCondition; }  // null when out of memory
 inline void thrConditionSignal(thrCondition* condition) { condition->Signal(); }
 inline void thrConditionBroadcast(thrCondition* condition) { condition->Broadcast(); }
 inline bool thrConditionTimedWait(thrCondition* condition, double seconds) {
   return condition->TimedWait(btkTimeVal(seconds));
 }
 
-// With a plain function for the test. Without one nobody ever waits.
+// A condition whose test is a plain function. If that is null, threads never wait.
 class thrCCondition : public thrCondition {
  public:
   using TestFunction = int32_t (*)(thrCCondition* condition, bool isSignalled);

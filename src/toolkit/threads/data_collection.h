@@ -1,5 +1,5 @@
-// Growing arrays of plain records, which are moved as bytes: dsXArray, and what it looks like to those who only read
-// one. The block comes from btk_malloc, so an array doesn't outlive the toolkit.
+// Growing arrays of plain records, which are moved as bytes: dsXArray, and its read-only base
+// classes. Memory comes from btk_malloc, so an array must not exist longer than the toolkit.
 #pragma once
 
 #include <cassert>
@@ -25,7 +25,8 @@ class dsDataCollection {
   bool IsEmpty() const { return Count() == 0; }
 };
 
-// Nothing here has keys: each operation says so through btk_abort and answers false.
+// Base class for collections with keys. No collection here has keys, so each function calls
+// btk_abort and returns false.
 template <class T, class K>
 class dsDataMap : public dsDataCollection<T> {
  public:
@@ -54,7 +55,7 @@ class dsBaseIter {
   virtual void Reset() = 0;
   virtual bool AtEnd() const = 0;
   virtual void Next() = 0;
-  virtual T& Current() const = 0;  // not at the end
+  virtual T& Current() const = 0;  // not allowed at the end
 };
 
 template <class T>
@@ -62,10 +63,10 @@ class dsArray : public dsDataMap<T, uint32_t> {
  public:
   virtual T& At(uint32_t index) const = 0;
   bool IsValidIndex(uint32_t index) const { return index < this->Count(); }
-  std::unique_ptr<dsBaseIter<T>> CreateIter() const;  // at the first element
+  std::unique_ptr<dsBaseIter<T>> CreateIter() const;  // starts at the first element
 };
 
-// Stays valid while the array grows.
+// An iterator that remains valid while the array grows.
 template <class T>
 class dsArrayIter : public dsBaseIter<T> {
  public:
@@ -98,11 +99,12 @@ class dsStraightArray : public dsArray<T> {
   }
 };
 
-// What changes its size answers false without memory, and then changes nothing.
+// Functions that change the size return false when out of memory, and then change nothing.
 template <class T>
 class dsXArray final : public dsStraightArray<T> {
  public:
-  // Room is made for a multiple of `step` elements, and given back before the end only if it `shrinks`.
+  // Memory is allocated for a multiple of `step` elements. It is only released early if `shrinks`
+  // is true.
   explicit dsXArray(uint32_t step = 1, bool shrinks = false)
       : shrinks_(shrinks), step_(step == 0 ? 1 : step) {}
   ~dsXArray() override { btk_free(data_); }
@@ -110,7 +112,7 @@ class dsXArray final : public dsStraightArray<T> {
   uint32_t Count() const override { return count_; }
   T* Data() const override { return data_; }
 
-  bool Resize(uint32_t count) {  // new elements hold anything
+  bool Resize(uint32_t count) {  // new elements are uninitialised
     if ((shrinks_ || count > room_) && !makeRoom((uint64_t{count} + step_ - 1) / step_ * step_)) {
       return false;
     }
@@ -120,7 +122,7 @@ class dsXArray final : public dsStraightArray<T> {
 
   bool Append(T element) { return Insert(count_, 1, &element); }
 
-  // The elements may not be the array's own.
+  // `elements` must not point into this array.
   bool Insert(uint32_t index, uint32_t count, const T* elements) {
     assert(index <= count_);
     const uint32_t behind = count_ - index;
@@ -131,7 +133,7 @@ class dsXArray final : public dsStraightArray<T> {
     return true;
   }
 
-  // `removed` gets them, unless it is null.
+  // `removed` gets the removed elements, and may be null.
   bool Remove(uint32_t index, uint32_t count, T* removed = nullptr) {
     assert(index <= count_ && count <= count_ - index);
     if (count == 0) return true;

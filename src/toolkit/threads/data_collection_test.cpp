@@ -6,7 +6,7 @@
 
 namespace {
 
-// By the iterator, as those see it who don't know the kind of array.
+// Reads the array through its iterator, like code that doesn't know the type of the array.
 std::string textOf(const dsArray<char>& array) {
   std::string text;
   const auto i = array.CreateIter();

@@ -1,9 +1,9 @@
-// A monitor: threads enter it as often as they like, and wait within it to be notified.
+// A monitor: a recursive lock in which threads can wait for a notification.
 //
 //   const thrGuardLocker locker(guard);
 //   while (!isReady) guard.Wait();
 //
-// Only those that wait already are notified.
+// A notification reaches only threads that are already waiting.
 #pragma once
 
 #include "toolkit/threads/condition.h"
@@ -14,14 +14,15 @@ class thrGuard : private thrCondition {
   using thrCondition::operator delete;
 
   void Enter(uint32_t times = 1);
-  bool TryEnter() { return TryLock(); }  // false while threads are off
+  bool TryEnter() { return TryLock(); }  // false while threads are switched off
   void Leave() { Unlock(); }
-  uint32_t LeaveAll() { return unlockAll(); }  // how often it was entered
+  uint32_t LeaveAll() { return unlockAll(); }  // returns how often it was entered
 
-  void Wait();  // leaves the guard completely, and has it again as often
+  void Wait();  // releases the guard while waiting, and enters it again as many times
   void NotifyAll();
 
-  // Each time that a wait has lasted so long OnTimeout is called, outside the guard, and the wait goes on.
+  // When a wait has lasted this long, OnTimeout is called outside of the guard, and the wait
+  // continues.
   void SetTimeout(int32_t seconds, int32_t microseconds) { timeOut_ = {seconds, microseconds}; }
   virtual void OnTimeout() {}
 

@@ -21,7 +21,8 @@ constinit uint32_t mainThread = 1;
 constinit std::recursive_mutex lightLock;
 thrMutex libraryLock;
 
-// Other modules of the process may have a library of their own: all agree on one thread.
+// Returns the main thread's id. It is passed on in an environment variable, because other modules
+// of the process may contain their own copy of this library.
 uint32_t agreeOnMainThread() {
   const uint32_t process = win::GetCurrentProcessId();
   unsigned namedProcess = 0, thread = 0;
@@ -36,7 +37,8 @@ uint32_t agreeOnMainThread() {
   return thread;
 }
 
-// With its module. When the process exits, threads may still be at work and need their locks.
+// Ends the library when its module is unloaded. Does nothing when the whole process exits, because
+// running threads may still need their locks.
 struct Shutdown {
   ~Shutdown() {
     if (plat::IsProcessExiting()) return;
@@ -86,7 +88,7 @@ THR_CAST(thrMutex)
 THR_CAST(thrSemaphore)
 #undef THR_CAST
 
-// ---- Static variables in use
+// ---- Static variables that are in use
 
 thrMTSafeStaticsSet thrMTSafeStatics;
 

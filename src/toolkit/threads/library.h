@@ -1,11 +1,11 @@
-// The switch of the thread library, and what all its objects have in common.
+// Switches the thread library on and off, and declares what all its objects have in common.
 //
-// Until threads are switched on, its locks are empty and no thread can be started. Switch them on while no lock is held
-// and nothing runs: what was locked before would be unlocked without an owner.
+// Until threads are switched on, locks have no effect and no thread can be started. Switch threads
+// on while no lock is held, since a lock that had no effect can't be unlocked later.
 //
 //   thrEnableThreading();
 //
-// A module can be unloaded when its threads have ended: it waits for them.
+// Unloading a module waits until its threads have ended.
 //
 // Threads: thread.h. Locks: mutex.h, condition.h, rwlock.h, guard.h.
 #pragma once
@@ -23,22 +23,23 @@ void thrDisableThreading();
 inline constinit std::atomic<bool> thrEnabledFlag{false};
 inline bool thrThreadingEnabled() { return thrEnabledFlag.load(std::memory_order_relaxed); }
 
-// The main thread is the one that switched threads on, or that MAIN_THREAD_ENV names as "process:thread".
-bool thrIsMainThread();         // any is, while threads are off
-uint32_t thrGetMainThreadId();  // 1 while threads are off
+// The main thread is the one that switched threads on, unless the environment variable
+// MAIN_THREAD_ENV names another one as "process:thread".
+bool thrIsMainThread();         // always true while threads are switched off
+uint32_t thrGetMainThreadId();  // 1 while threads are switched off
 
-inline int32_t thrThreadsInUse() { return 1; }  // so whoever asks takes the library lock
-int32_t thrThreadCount();                       // runs that haven't ended
+inline int32_t thrThreadsInUse() { return 1; }  // always 1, so callers take the library lock
+int32_t thrThreadCount();                       // number of threads that are running
 uint32_t thrGetCurrentThreadId();
 
-// ---- Locks for what has none of its own. For set-up that happens once take btkCallOnce
+// ---- Locks for data that has no lock of its own. To initialise something once use btkCallOnce
 
-void thrLibraryLock();  // not twice: it isn't recursive
+void thrLibraryLock();  // not recursive
 void thrLibraryUnlock();
-void thrLibraryLightLock();  // this one is, and works also while threads are off
+void thrLibraryLightLock();  // recursive, and also works while threads are switched off
 void thrLibraryLightUnlock();
 
-// ---- Misuse stops the process, unless a hook (core/abort.h) lets it go on
+// ---- Wrong use aborts the process, unless a hook (core/abort.h) lets it continue
 
 void thrAbortMsg(const char* message);
 
@@ -47,7 +48,8 @@ class thrLocalObject;
 class thrMutex;
 class thrSemaphore;
 
-// Each object is one of these; asking it for another is misuse, and gives null.
+// The base class of all objects. Converting an object to a class that it doesn't have is wrong use,
+// and returns null.
 class thrBaseObject : public btkHeapObject {
  public:
   virtual operator thrCThread*();
@@ -61,16 +63,19 @@ class thrBaseObject : public btkHeapObject {
   thrBaseObject(const thrBaseObject&) = delete;
 };
 
-// ---- Static variables that are in use, and mustn't be from a second place. For one thread
+// ---- Static variables that are in use, and must not be used a second time meanwhile. For a single
+// thread
 
 class thrMTSafeStaticsSet {
  public:
-  ~thrMTSafeStaticsSet();  // complains about those that are left
+  ~thrMTSafeStaticsSet();  // reports variables that are still in the set
 
-  bool AddToMTSafeSet(const char* name);  // which stays the caller's. True
+  // The caller keeps ownership of the text; always returns true.
+  bool AddToMTSafeSet(const char* name);
   bool RemoveFromMTSafeSet(const char* name);
   bool IsInMTSafeSet(const char* name) const;
-  bool AbortIfInMTSafeSet(const char* name) const;  // false, or the process ends with 999
+  // Returns false, or ends the process with exit code 999.
+  bool AbortIfInMTSafeSet(const char* name) const;
 
  private:
   std::map<std::string_view, int32_t> counts_;

@@ -15,9 +15,9 @@ struct Value {
   uint64_t object;
   void* value;
 };
-using Values = std::vector<Value>;  // of one thread, by slot
+using Values = std::vector<Value>;  // the values of one thread, by slot number
 
-constinit std::mutex poolsLock;  // taken before that of a pool
+constinit std::mutex poolsLock;  // must be locked before the lock of a pool
 constinit thrTlsPool* newestPool = nullptr;
 constinit thrTlsPool* defaultPool = nullptr;
 
@@ -69,7 +69,7 @@ class thrTlsPool : public btkHeapObject {
   std::mutex lock_;
   uint64_t objects_ = 0;
   int32_t slots_ = 0;
-  std::vector<int32_t> free_;  // the next one last
+  std::vector<int32_t> free_;  // free slots; the last one is used next
   std::vector<Values*> threads_;
 
  public:
@@ -125,7 +125,7 @@ void thrTlsIndexDelete(uint32_t* index) {
 
 namespace {
 
-thrTlsPool* newPool() {  // with the lock held
+thrTlsPool* newPool() {  // the caller holds the lock
   auto* pool = new thrTlsPool;
   if (pool && pool->isInitialized()) return newestPool = pool;
   delete pool;
@@ -133,7 +133,8 @@ thrTlsPool* newPool() {  // with the lock held
 }
 
 void freeDefaultPool(void*) {
-  if (!plat::IsProcessExiting()) thrTlsPoolDelete(defaultPool);  // else threads may still use it
+  // While the process exits, threads may still use the pool.
+  if (!plat::IsProcessExiting()) thrTlsPoolDelete(defaultPool);
 }
 
 }  // namespace

@@ -3,9 +3,10 @@
 //   thrLocalObject depth;
 //   depth.SetValue(&mine);
 //
-// The system has few indexes for them, so all objects of a pool share one. When a run of a thread of this library ends,
-// its values are forgotten; what they point to is the caller's, and thrAddThreadCleanup says when to free it. Objects
-// with an index of their own keep the value for the next run on the same thread.
+// The system has only a few indexes for thread-local values, so all objects of a pool share one.
+// When a thread of this library has finished its work, its values are dropped. What they point to
+// belongs to the caller, who can free it with thrAddThreadCleanup. Objects with an index of their
+// own keep their value, even if the thread is used again for other work.
 #pragma once
 
 #include "toolkit/threads/library.h"
@@ -14,37 +15,39 @@ class thrTlsPool;
 
 class thrLocalObject : public thrBaseObject {
  public:
-  explicit thrLocalObject(thrTlsPool* pool = nullptr);  // the default one
-  explicit thrLocalObject(uint32_t* index);  // of thrTlsIndexNew: the object's from now on
+  explicit thrLocalObject(thrTlsPool* pool = nullptr);  // null: the default pool
+  explicit thrLocalObject(uint32_t* index);  // takes ownership of an index of thrTlsIndexNew
   ~thrLocalObject() override;
   operator thrLocalObject*() override { return this; }
 
-  void* GetValue() const;  // null until it is set
+  void* GetValue() const;  // null until a value is set
   void SetValue(void* value);
 
  private:
   uint32_t* const index_ = nullptr;
   thrTlsPool* const pool_ = nullptr;
   int32_t slot_ = 0;
-  uint64_t number_ =
-      0;  // of all objects of the pool: a slot's next one doesn't see the values of the last
+  // Differs for each object of the pool, so that an object that reuses a slot doesn't see old
+  // values.
+  uint64_t number_ = 0;
 };
 
 inline thrLocalObject* thrLocalObjectNewInPool(thrTlsPool* pool) {
   return new thrLocalObject(pool);
 }
 inline thrLocalObject* thrLocalObjectNew() { return thrLocalObjectNewInPool(nullptr); }
-thrLocalObject* thrLocalObjectNewOwnIndex();  // null when the system has none left
+thrLocalObject* thrLocalObjectNewOwnIndex();  // null if the system has no free index
 inline void thrLocalObjectDelete(thrLocalObject* object) { delete object; }
 
-uint32_t* thrTlsIndexNew();  // null as above
+uint32_t* thrTlsIndexNew();  // null if the system has no free index
 void thrTlsIndexDelete(uint32_t* index);
 
-thrTlsPool* thrTlsPoolNew();               // null as above
-void thrTlsPoolDelete(thrTlsPool*& pool);  // after its objects
+thrTlsPool* thrTlsPoolNew();               // null if the system has no free index
+void thrTlsPoolDelete(thrTlsPool*& pool);  // only after all its objects were deleted
 thrTlsPool* thrTlsPoolDefault();
 
-// When the current run of the calling thread ends, the last one first. 0 for threads of others.
+// Registers a function that is called when the calling thread has finished its current work. The
+// last one is called first. Returns 0 for threads that this library didn't start.
 int32_t thrAddThreadCleanup(void (*function)(void* argument), void* argument);
 
-void thrReleaseThreadLocals();  // inside the library: at the end of a run
+void thrReleaseThreadLocals();  // inside the library: called when a thread has finished its work

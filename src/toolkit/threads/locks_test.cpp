@@ -83,7 +83,7 @@ TEST_F(Locks, AForkedChildKeepsItsOwn) {
   thrMutex plain, recursive(1);
   plain.Lock();
   for (int i = 0; i < 2; i++) recursive.Lock();
-  thrIdlePoolShutdown();  // a child may find the sanitizer's heap as another thread has it
+  thrIdlePoolShutdown();  // in a child, the sanitizer's heap may be locked by another thread
   const pid_t child = fork();
   if (child == 0) {
     alarm(60);
@@ -150,7 +150,8 @@ TEST_F(Locks, ASemaphoreCounts) {
   EXPECT_FALSE(semaphore.TimedDecrement({0, 1000}));
 }
 
-// Whoever waits has left the mutex for others, however often it was locked, and has it as often afterwards.
+// While a thread waits, the mutex is free for others, even if it was locked several times.
+// Afterwards it is locked as many times as before.
 TEST_F(Locks, AWaitLeavesAllLevels) {
   thrCondition condition;
   condition.Lock();
@@ -171,7 +172,7 @@ TEST_F(Locks, AWaitLeavesAllLevels) {
   EXPECT_TRUE(isFree(condition));
 }
 
-// However often somebody wakes it.
+// The deadline doesn't move when the thread is woken in between.
 TEST_F(Locks, ATimedWaitHasOneDeadline) {
   struct Never : thrCondition {
     bool Test(bool) override { return false; }
@@ -196,7 +197,7 @@ TEST_F(Locks, ATestThatIsNullNeverWaits) {
   EXPECT_TRUE(isFree(condition));
 }
 
-// Until `state` holds: a thread that waits shows no other sign of it.
+// Waits until `state` returns true. Whether another thread is waiting can't be seen otherwise.
 template <class State>
 void waitUntil(State state) {
   while (!state()) btkTimeVal(0, 100).Sleep();
@@ -214,13 +215,13 @@ TEST_F(Locks, WhoGoesFirstWhenAWriterWaits) {
       order += 'w';
       lock.WriteUnlock();
     });
-    btkTimeVal(0, 20000).Sleep();  // too short, the order is right all the same
+    btkTimeVal(0, 20000).Sleep();  // if this is too short, the order is still right
     TestThread reader([&] {
       lock.ReadLock();
       isRead = true;
       lock.ReadUnlock();
     });
-    if (!writersFirst) waitUntil([&] { return isRead.load(); });  // beside the other reader
+    if (!writersFirst) waitUntil([&] { return isRead.load(); });  // joins the first reader
     EXPECT_EQ(order, "");
     lock.ReadUnlock();
     writer.Wait();
@@ -236,7 +237,7 @@ TEST_F(Locks, AGuardIsLeftWhileItWaits) {
     std::atomic<int> timeOuts{0};
   } guard;
   guard.SetTimeout(0, 1000);
-  guard.NotifyAll();  // nobody
+  guard.NotifyAll();  // nobody is waiting
   guard.Enter(3);
   TestThread other([&] {
     waitUntil([&] { return guard.timeOuts > 1; });

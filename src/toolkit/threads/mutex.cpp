@@ -10,7 +10,7 @@
 
 namespace {
 
-// All mutexes, in the order in which they were made.
+// The list of all mutexes, in the order of their construction.
 constinit std::mutex listLock;
 constinit thrMutex* newest = nullptr;
 
@@ -24,7 +24,8 @@ thrMutex::thrMutex(int32_t isRecursive) : inner_(new btkThrMutex), isRecursive_(
   state_ = State::Waiting;
 }
 
-// At the exit of the process, other destructors still lock static ones, and threads at work may hold them.
+// While the process exits, destructors may still lock static mutexes, and running threads may hold
+// them. So the inner lock is only deleted if it is free.
 thrMutex::~thrMutex() {
   state_ = State::None;
   {
@@ -32,7 +33,7 @@ thrMutex::~thrMutex() {
     if (previous_) previous_->next_ = next_;
     (next_ ? next_->previous_ : newest) = previous_;
   }
-  // Nor has this a place in a recording: a forked child does it, too.
+  // Calls the system directly, because this must not be recorded: a forked child does it, too.
   win::CriticalSection* const section = inner_ ? inner_->NativeHandle() : nullptr;
   if (!section || !win::TryEnterCriticalSection(section)) return;
   win::LeaveCriticalSection(section);
@@ -41,8 +42,9 @@ thrMutex::~thrMutex() {
 
 // ---- Forks
 
-// The only thread of the child keeps what it had locked. The system knows it by another number there, and would refuse
-// to unlock.
+// Called in the child after a fork. The child's only thread keeps the mutexes it had locked. It has
+// a new id there, so the system would refuse to unlock them; therefore they are initialised and
+// locked again.
 void thrKeepMutexesInChild() {
   for (thrMutex* mutex = newest; mutex; mutex = mutex->previous_) {
     win::CriticalSection* const section =
@@ -62,7 +64,7 @@ __attribute__((constructor)) void watchForksOfMutexes() {
 
 }  // namespace
 
-// ---- Their work
+// ---- Locking and unlocking
 
 bool thrMutex::turnOn() {
   if (!thrThreadingEnabled()) return false;

@@ -1,10 +1,11 @@
-// Mutexes that know their owner. They are empty until threads are switched on (library.h), so code that has them costs
-// next to nothing in a process with one thread.
+// Mutexes that know their owner. Until threads are switched on (library.h) they have no effect, so
+// they cost almost nothing in a process with a single thread.
 //
 //   const thrLocker locker(&mutex);
 //
-// A second lock of one that isn't recursive, and unlocking somebody else's, stop the process. What a thread of this
-// library still holds when it ends is unlocked. A forked child has what the thread that forked it had locked.
+// Locking a non-recursive mutex twice, or unlocking a mutex of another thread, aborts the process.
+// When a thread of this library ends, its mutexes are unlocked. After a fork, the child holds the
+// mutexes that the forking thread had locked.
 #pragma once
 
 #include "toolkit/core/lock.h"
@@ -22,30 +23,34 @@ class thrMutex : public thrBaseObject {
   void Unlock() {
     if (isOn()) unlock();
   }
-  bool TryLock() { return isOn() && tryLock(); }  // false while threads are off
+  bool TryLock() { return isOn() && tryLock(); }  // false while threads are switched off
 
  protected:
-  // A mutex that has worked once goes on doing so, or switching threads off would leave it locked.
+  // Whether the mutex has an effect. Once a mutex was used with threads switched on, it remains on;
+  // otherwise switching threads off would leave it locked for ever.
   bool isOn() {
     const State state = state_.load(std::memory_order_relaxed);
     return state == State::On || (state == State::Waiting && turnOn());
   }
 
-  // All levels of the calling thread: how many there were.
+  // Unlocks the mutex completely and returns how often it was locked; lockTimes locks it that often
+  // again.
   uint32_t unlockAll();
   void lockTimes(uint32_t levels);
 
-  // For the owner: the same, with the inner lock as it is.
+  // These change only the owner and the count, not the inner lock. Only the owner may call them.
   uint32_t dropLevels();
   void takeLevels(uint32_t levels);
 
-  btkThrMutex* const
-      inner_;  // its owner has it once, however many levels there are; null without memory
+  // The system's mutex. Its owner has locked it once, however often it locked this one. Null when
+  // out of memory.
+  btkThrMutex* const inner_;
 
  private:
   friend void thrReleaseThreadMutexes(uint32_t thread);
   friend void thrKeepMutexesInChild();
-  enum class State : uint8_t { None, Waiting, On };  // None: not yet, or no longer there
+  // None: not constructed yet, or already destroyed.
+  enum class State : uint8_t { None, Waiting, On };
 
   bool turnOn();
   void lock();
@@ -53,7 +58,7 @@ class thrMutex : public thrBaseObject {
   bool tryLock();
   bool isMine() const;
 
-  thrMutex* previous_;  // all that there are
+  thrMutex* previous_;  // previous_ and next_ link all existing mutexes
   thrMutex* next_ = nullptr;
   std::atomic<uint32_t> owner_{0};
   uint32_t levels_ = 0;
@@ -77,13 +82,13 @@ class thrLocker {
   thrMutex* const mutex_;
 };
 
-void thrReleaseMyMutexes();                     // however often they are locked
-void thrReleaseThreadMutexes(uint32_t thread);  // misuse for another thread that holds any
+void thrReleaseMyMutexes();  // unlocks them even if they are locked several times
+void thrReleaseThreadMutexes(uint32_t thread);  // wrong use if another thread holds any mutex
 void thrAbortBadMutexUse();
 
-// ---- By pointer
+// ---- Functions that take pointers to mutexes
 
-inline thrMutex* thrMutexCreate() { return new thrMutex; }  // null without memory
+inline thrMutex* thrMutexCreate() { return new thrMutex; }  // null when out of memory
 inline thrMutex* thrMutexCreateRecursive() { return new thrMutex(1); }
 inline thrMutex* thrMutexNewInto(thrMutex** mutex) { return *mutex = thrMutexCreate(); }
 inline thrMutex* thrMutexNewRecursiveInto(thrMutex** mutex) {

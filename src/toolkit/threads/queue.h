@@ -1,10 +1,10 @@
-// Queues and stacks between threads: who takes waits until there is something.
+// Queues and stacks for passing data between threads. Get waits until there is an element.
 //
 //   thrQueue<Job> jobs;
-//   jobs.Put(job);             // one thread
-//   const Job job = jobs.Get();  // another one
+//   jobs.Put(job);             // in one thread
+//   const Job job = jobs.Get();  // in another one
 //
-// While threads are off they are plain containers, and nobody waits.
+// While threads are switched off, they are plain containers, and Get doesn't wait.
 #pragma once
 
 #include <iterator>
@@ -16,7 +16,7 @@
 template <class T, class Container>
 class dsThreadSafeAnyQueue : public thrCondition {
  public:
-  // Of an empty one, while threads are off, this is a T{}.
+  // While threads are switched off, returns T{} if there is no element.
   T Get() {
     Wait();
     const Held held(this);
@@ -24,8 +24,8 @@ class dsThreadSafeAnyQueue : public thrCondition {
     take(&element);
     return element;
   }
-  // False when the time is over; at once while threads are off. Then, and when TryGet finds nothing, `element` stays as
-  // it is.
+  // Returns false when the time is over, or at once while threads are switched off. If this
+  // function or TryGet finds no element, `element` is unchanged.
   bool Get(T* element, const btkTimeVal& limit) {
     const bool isThere = TimedWait(limit);
     const Held held(this);
@@ -47,7 +47,7 @@ class dsThreadSafeAnyQueue : public thrCondition {
     putRange(std::begin(elements), std::end(elements));
   }
 
-  T Last() {  // the newest, which stays; T{} when there is none
+  T Last() {  // returns a copy of the newest element, or T{} if there is none
     const thrLocker lock(this);
     return elements_.IsEmpty() ? T{} : *std::prev(elements_.end());
   }
@@ -60,7 +60,7 @@ class dsThreadSafeAnyQueue : public thrCondition {
   bool Test(bool /*isSignalled*/) override { return !elements_.IsEmpty(); }
 
  private:
-  struct Held {  // what a wait has locked
+  struct Held {  // unlocks the mutex that Wait or TimedWait has locked
     explicit Held(thrMutex* mutex) : mutex(mutex) {}
     ~Held() { mutex->Unlock(); }
     Held(const Held&) = delete;
@@ -83,13 +83,15 @@ class dsThreadSafeAnyQueue : public thrCondition {
 };
 
 template <class T>
-class thrQueue : public dsThreadSafeAnyQueue<T, btkQueue<T>> {};  // the oldest first
+// Returns the oldest element first.
+class thrQueue : public dsThreadSafeAnyQueue<T, btkQueue<T>> {};
 template <class T>
-class thrStack : public dsThreadSafeAnyQueue<T, btkStack<T>> {};  // the newest first
+// Returns the newest element first.
+class thrStack : public dsThreadSafeAnyQueue<T, btkStack<T>> {};
 
-// ---- By pointer
+// ---- Functions that take pointers
 
-inline thrQueue<void*>* thrQueueCreate() { return new thrQueue<void*>; }  // null without memory
+inline thrQueue<void*>* thrQueueCreate() { return new thrQueue<void*>; }  // null when out of memory
 inline void* thrQueueLast(thrQueue<void*>* queue) { return queue->Last(); }
 inline bool thrQueueTryGet(thrQueue<void*>* queue, void** value) { return queue->TryGet(value); }
 inline bool thrQueueGetTimed(thrQueue<void*>* queue, void** value, double seconds) {

@@ -1,5 +1,5 @@
-// Random programs of locks, queues and conditions. Each thing that a lock guards is a plain number, so that the thread
-// sanitizer sees when two threads get in.
+// Random programs with locks, queues and conditions. The data that a lock protects are plain
+// numbers, so the thread sanitizer reports it when two threads access them at the same time.
 #include <gtest/gtest.h>
 
 #include <array>
@@ -32,7 +32,7 @@ struct Pool {
   thrLocalObject local;
 };
 
-// How much it has added to each sum.
+// What the thread has added to each sum.
 struct Worker {
   std::array<int64_t, 3> added = {};
   int64_t written[2] = {};
@@ -55,7 +55,7 @@ struct Worker {
         add(sum, which, amount);
         sum.mutex.Unlock();
         break;
-      case 1: {  // several, in order
+      case 1: {  // several locks, always in the same order
         const thrLocker outer(&pool.sums[0].mutex), inner(&sum.mutex);
         add(pool.sums[0], 0, -amount);
         add(sum, which, amount);
@@ -109,7 +109,8 @@ TEST(Random, LocksKeepThreadsApart) {
   }
 }
 
-// Each element arrives once, those of one producer in their order, and nobody is left waiting.
+// Each element arrives exactly once, those of one producer arrive in order, and no thread waits for
+// ever.
 TEST(Random, QueuesLoseNothing) {
   thrEnableThreading();
   struct Element {
@@ -168,7 +169,7 @@ TEST(Random, QueuesLoseNothing) {
   }
 }
 
-// Threads hand a turn round: each wait needs its notification.
+// Threads pass a turn from one to the next, so each wait needs its own notification.
 TEST(Random, GuardsAndConditionsPassTurnsOn) {
   thrEnableThreading();
   struct Turn : thrCondition {

@@ -2,7 +2,8 @@
 
 namespace {
 
-// One more thread waits. When it is ended meanwhile, others may go on.
+// Counts a waiting thread. If the thread is ended while it waits, wakes the others, since one of
+// them may be able to continue.
 struct Waiting {
   Waiting(thrCondition* lock, int32_t* threads) : lock(lock), threads(threads) { ++*threads; }
   ~Waiting() {
@@ -41,7 +42,7 @@ void thrRWLock::WriteLock() {
 void thrRWLock::ReadUnlock() {
   if (!isOn()) return;
   const thrLocker lock(this);
-  if (--readers_ == 0) Broadcast();  // one signal might go to a reader that can't go on yet
+  if (--readers_ == 0) Broadcast();  // not Signal, which might wake a reader that still has to wait
 }
 
 void thrRWLock::WriteUnlock() {

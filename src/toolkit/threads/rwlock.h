@@ -1,7 +1,9 @@
-// Locks for many readers or one writer, with a choice of who goes first when both wait. A steady stream of the one kind
-// keeps the other waiting. Empty while threads are off, as all locks of this library (library.h).
+// Locks for many readers or a single writer. The mode says who goes first when both are waiting: if
+// these keep coming, the others may wait for ever. Has no effect while threads are switched off,
+// like all locks of this library (library.h).
 //
-// Who reads may read again, but with writers first not while one waits.
+// A thread may lock for reading several times. In the mode WRITERS_FIRST that can deadlock if a
+// writer is waiting.
 #pragma once
 
 #include "toolkit/threads/condition.h"
@@ -24,9 +26,8 @@ class thrRWLock : public thrCondition {
   int32_t waitingWriters_ = 0;
 };
 
-inline thrRWLock* thrRWLockCreate(int32_t mode) {
-  return new thrRWLock(mode);
-}  // null without memory
+// Returns null when out of memory.
+inline thrRWLock* thrRWLockCreate(int32_t mode) { return new thrRWLock(mode); }
 inline void thrRWLockReadLock(thrRWLock* lock) { lock->ReadLock(); }
 inline void thrRWLockReadUnlock(thrRWLock* lock) { lock->ReadUnlock(); }
 inline void thrRWLockWriteLock(thrRWLock* lock) { lock->WriteLock(); }

@@ -7,7 +7,8 @@
 thrSemaphore::thrSemaphore() : handle_(win::CreateSemaphore(0, 65535)) {}
 thrSemaphore::~thrSemaphore() { win::CloseHandle(handle_); }
 
-// In a replay the recording says when threads go on. It has this before the thread that goes on.
+// In a replay the recording decides when threads continue. So this call has to be recorded before
+// the waiting thread continues.
 void thrSemaphore::Increment() {
   if (!thrThreadingEnabled()) return;
   btkSbSoftSync("SemIncrement");

@@ -1,4 +1,5 @@
-// Counting semaphores, from 0 to 65,535. Empty while threads are off, as all locks of this library (library.h).
+// Counting semaphores with values from 0 to 65,535. They have no effect while threads are switched
+// off, like all locks of this library (library.h).
 #pragma once
 
 #include "platform/win/types.h"
@@ -21,6 +22,6 @@ class thrSemaphore : public thrBaseObject {
   std::atomic<uint32_t> waiters_{0};
 };
 
-inline thrSemaphore* thrSemaphoreCreate() { return new thrSemaphore; }  // null without memory
+inline thrSemaphore* thrSemaphoreCreate() { return new thrSemaphore; }  // null when out of memory
 inline void thrSemIncrement(thrSemaphore* semaphore) { semaphore->Increment(); }
 inline void thrSemDecrement(thrSemaphore* semaphore) { semaphore->Decrement(); }

@@ -10,10 +10,11 @@
 
 namespace {
 
-// All of it is guarded by the library lock, which a caller in one of the toolkit's callbacks has already.
+// The library lock protects these variables. A callback of the toolkit runs with this lock held.
 constinit uint32_t starts = 0;
 constinit int32_t status = BTK_E_NOT_INITIALIZED;
-constinit int32_t arrival = kNoRegistration;  // of the layer "i18n", until it comes
+// Hook for loading the module "i18n", until it is loaded.
+constinit int32_t arrival = kNoRegistration;
 constinit int32_t departure = kNoRegistration;
 
 void useLayer(const char*, const void*, void* data, void*) {

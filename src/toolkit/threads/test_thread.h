@@ -1,4 +1,4 @@
-// A thread of the library that runs a test's function, from its construction on.
+// For tests: a thread that runs a function as soon as it is constructed.
 #pragma once
 
 #include <functional>
@@ -18,7 +18,7 @@ class TestThread : public thrThread {
   const std::function<void()> function_;
 };
 
-// The thread sanitizer takes locks and threads of a forked child for those of its parent.
+// The thread sanitizer confuses locks and threads of a forked child with those of its parent.
 #ifdef __SANITIZE_THREAD__
 inline constexpr bool kKnowsForks = false;
 #else

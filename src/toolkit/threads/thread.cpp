@@ -21,12 +21,12 @@
 #include "toolkit/threads/mutex.h"
 #include "toolkit/threads/trap.h"
 
-// A thread of the system.
+// A thread of the system, which can be used for several runs.
 struct thrStartupInfo : btkHeapObject {
   thrStartupInfo(thrThread* firstOwner, bool isReusable)
       : owner(firstOwner), isReusable(isReusable) {}
 
-  thrThread* owner;  // whose run it does; null while it waits for the next one
+  thrThread* owner;  // the object whose run it does; null while waiting for the next run
   bool isReusable;
   bool hasEnded = false;
   win::Handle handle = win::NO_HANDLE;
@@ -37,34 +37,36 @@ struct thrStartupInfo : btkHeapObject {
 
 namespace {
 
-// For the library's own events, which have no place in a recording.
+// Set an event of the library itself, or wait for one. These calls aren't recorded for a replay.
 void set(const btkWinEvent& event) { win::SetEvent(event.Handle()); }
 bool wait(const btkWinEvent& event, const btkTimeVal& limit = btkTimeVal::Infinite()) {
   return win::WaitForSingleObject(event.Handle(), limit.ToWait()) == win::WAIT_DONE;
 }
 
 constexpr int32_t kMostWaiting = 15;
-constexpr int32_t kAlwaysWaiting = 3;  // the others end when nobody needs them for a while
+// Threads beyond this number end when they aren't needed for a while.
+constexpr int32_t kAlwaysWaiting = 3;
 constexpr int32_t kIdleSeconds = 60;
 
 struct Threads {
-  std::mutex lock;                   // also for the states of all objects
-  btkList<thrStartupInfo*> all;      // also those that have ended, until their handle is closed
-  btkList<thrStartupInfo*> waiting;  // the one that waits longest first
+  std::mutex lock;               // also protects the states of all objects
+  btkList<thrStartupInfo*> all;  // includes threads that have ended, until their handles are closed
+  btkList<thrStartupInfo*> waiting;  // the thread that has waited longest comes first
   int32_t runs;
-  uint32_t anonymous;  // started by threads of others
+  uint32_t anonymous;  // number of threads started by threads that aren't part of this library
   bool areEnding;
 };
 constinit Threads threads = {};
 
 thread_local constinit thrStartupInfo* self = nullptr;
 
-// The first thread that another one starts is "0_1", the third that this one starts "0_1_3".
+// Names a thread after its parent: the first thread that an unknown thread starts is "0_1", and the
+// third one started by that thread is "0_1_3".
 void nameThread(thrStartupInfo* system) {
   const uint32_t number = self ? ++self->children : ++threads.anonymous;
   const std::string name = std::string(self ? self->name : "0") + '_' + std::to_string(number);
   system->name[name.copy(system->name, sizeof(system->name) - 1)] = 0;
-  system->children = 0;  // of this run
+  system->children = 0;  // counts threads that this run starts
 }
 
 void closeThread(thrStartupInfo* system) {
@@ -82,7 +84,7 @@ void closeEndedThreads() {
   }
 }
 
-// For the next run: false when there is none.
+// Waits for the next run. Returns false if the thread isn't needed any more.
 bool waitForRun(thrStartupInfo* system) {
   std::unique_lock lock(threads.lock);
   btkList<thrStartupInfo*>& waiting = threads.waiting;
@@ -103,9 +105,9 @@ bool waitForRun(thrStartupInfo* system) {
   return false;
 }
 
-// ---- What a run doesn't handle
+// ---- Exceptions and crashes that a run doesn't handle
 
-void print(const char* text) {  // also within a signal handler
+void print(const char* text) {  // also called from signal handlers
   if (write(STDOUT_FILENO, text, strlen(text)) < 0) return;
 }
 
@@ -130,7 +132,7 @@ void thrDefaultUnhandledHandler(thrThread* /*thread*/, const char* message) {
   btk_crash(message ? message : "Crash in secondary thread");
 }
 
-// ---- One run. It ends in the destructor, whichever way the thread leaves it
+// ---- One run. The destructor ends it, however the thread leaves the run
 
 class thrRun {
  public:
@@ -144,7 +146,8 @@ class thrRun {
       thread_->OnExit();
     });
     if (!isDone) thread_->OnUnhandledException(nullptr);
-    if (!thread_->finish()) win::ExitThread(0);  // or it would end in one of its next waits
+    // Otherwise the killed thread would end in one of its next waits.
+    if (!thread_->finish()) win::ExitThread(0);
   }
 
  private:
@@ -152,7 +155,7 @@ class thrRun {
 };
 
 thrRun::~thrRun() {
-  thread_->runOnExitFunctions();  // there are some after a failure
+  thread_->runOnExitFunctions();  // still registered if the run failed
   thrForgetTraps();
   thrReleaseThreadLocals();
   thrReleaseMyMutexes();
@@ -168,7 +171,7 @@ thrRun::~thrRun() {
   threads.runs--;
   if (isDeleted) return;
   thread_->system_ = nullptr;
-  set(thread_->ended_);  // from now on the object may be gone
+  set(thread_->ended_);  // after this call the object may be deleted at any time
 }
 
 namespace {
@@ -177,11 +180,11 @@ struct SystemThread {
   explicit SystemThread(thrStartupInfo* system) {
     self = system;
     if (btkThreadContext* context = btk_thread_context_create(nullptr)) context->name = self->name;
-    const btkSbNested nested;  // any thread may be the first to look for it
-    TracePath();               // for a crash, when there may be no memory to find it
+    const btkSbNested nested;  // prevents recording: which thread gets here first is random
+    TracePath();  // determines the path now, because there may be no memory for it after a crash
   }
   ~SystemThread() {
-    if (self->owner) {  // killed while this thread still waited for its run
+    if (self->owner) {  // killed before the run began
       const thrRun neverBegun(self->owner);
     }
     btk_thread_context_delete(btk_thread_context());
@@ -202,7 +205,7 @@ uint32_t threadEntry(void* argument) {
 
 // ---- Forks
 
-// A child has the thread that forked it and none of the others.
+// Called in the child after a fork, which has only the forking thread.
 void thrForgetThreadsInChild() {
   for (thrStartupInfo* system : threads.all) {
     if (system == self) continue;
@@ -212,18 +215,20 @@ void thrForgetThreadsInChild() {
       lost->onExit_.clear();
       set(lost->ended_);
     }
-    system->handle = win::NO_HANDLE;  // there is nobody to wait for
+    system->handle = win::NO_HANDLE;  // the child has no such thread
     system->hasEnded = true;
   }
   threads.waiting.count = 0;
   threads.runs = thrGetCurrentThread() ? 1 : 0;
-  if (self) self->isReusable = false;  // the child ends with it
+  if (self) self->isReusable = false;  // the child process ends together with this thread
   threads.lock.unlock();
 }
 
 namespace {
 
-// Not before the first thread starts: this lock is taken before those of the system layer, so its functions come later.
+// Registers the fork handlers. Only when the first thread starts, so that they are registered after
+// those of the system layer: handlers that run before a fork are called in reverse order, and this
+// lock has to be taken first.
 void watchForks() {
   [[maybe_unused]] static const int result = pthread_atfork(
       [] { threads.lock.lock(); }, [] { threads.lock.unlock(); }, thrForgetThreadsInChild);
@@ -268,13 +273,15 @@ int32_t thrThread::GetWinPriority(thrThreadPriority priority) {
 }
 
 bool thrThread::StartThread(int32_t kind, uint32_t stackSize, thrThreadPriority priority) {
-  GetWinPriority(priority);  // that is all: the system doesn't let programs choose
+  // Only checks the value: the system doesn't let programs choose priorities.
+  GetWinPriority(priority);
   if (!thrThreadingEnabled()) {
     thrAbortMsg("Threading must be enabled before using threads");
     return false;
   }
   watchForks();
-  btkSbThreadSync("thread_start");  // without the lock: other threads may come first
+  // Called without the lock, because a replay may let other threads continue first.
+  btkSbThreadSync("thread_start");
   const std::lock_guard lock(threads.lock);
   if (threads.areEnding) return false;
   closeEndedThreads();
@@ -314,7 +321,7 @@ void thrThread::Wait() {
   wait(ended_);
 }
 
-// False for a run that somebody has killed.
+// Marks the run as finished. Returns false if it was killed.
 bool thrThread::finish() {
   const std::lock_guard lock(threads.lock);
   if (state_ == State::Running) state_ = State::Finished;

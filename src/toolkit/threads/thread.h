@@ -1,17 +1,20 @@
-// Threads. An object is one piece of work, and can be started again when it has ended:
+// Threads. An object stands for one piece of work, called a run, and can be started again when that
+// has ended:
 //
 //   thrThread thread;
 //   thread.SetRunFunction([](thrThread*) { work(); });
 //   if (thread.Start(thrThread::JOINABLE)) thread.Wait();
 //
-// A thread of the system that has ended its run waits for the next one: up to 15 do.
+// System threads are reused: after a run, up to 15 of them wait for the next one.
 //
-// What a run holds when it ends is given back: mutexes (mutex.h), its values (local.h), its part of the toolkit's
-// records. An exception or a crash in it ends the process, unless hooks (core/hooks.h) say otherwise.
+// At the end of a run its resources are released: locked mutexes (mutex.h), thread-local values
+// (local.h), and its entries in the toolkit's records. An uncaught exception or a crash ends the
+// process, unless hooks (core/hooks.h) decide otherwise.
 //
-// Kill only asks: the thread ends where it next waits. A `catch (...)` on the way has to rethrow.
+// Kill only sends a request: the thread ends when it waits the next time. Code with `catch (...)`
+// has to rethrow, so that the thread can end.
 //
-// For a forked child the runs of its parent's other threads have ended, as if they had been killed.
+// After a fork, the child treats the runs of all other threads as killed.
 #pragma once
 
 #include <utility>
@@ -32,7 +35,7 @@ enum thrThreadPriority : int32_t {
   THR_PRIORITY_HIGHEST,
 };
 
-// Ends the process, unless a hook lets it go on.
+// Ends the process, unless a hook lets it continue.
 void thrDefaultUnhandledHandler(thrThread* thread, const char* message);
 
 class thrThread : public thrBaseObject {
@@ -41,27 +44,31 @@ class thrThread : public thrBaseObject {
   using UnhandledFunction = void (*)(thrThread* thread, const char* message);
   enum Kind : int32_t { DETACHED = 1, JOINABLE = 2 };
 
-  // With `isDeletedOnExit` the object is the library's from the start on: nobody else touches it then.
+  // With `isDeletedOnExit`, the library owns the object from its start on and deletes it; nobody
+  // else may use it then.
   explicit thrThread(bool isDeletedOnExit = false) : isDeletedOnExit_(isDeletedOnExit) {}
   ~thrThread() override;
 
   virtual void Run();
-  virtual void OnExit();  // on the thread, after Run
+  virtual void OnExit();  // called by the thread after Run
   virtual void OnUnhandledException(const char* message);
 
-  // False when the system has no thread left.
+  // Return false when the system can't create another thread.
   bool Start(int32_t kind, thrThreadPriority priority = THR_PRIORITY_DEFAULT) {
     return StartThread(kind, 0, priority);
   }
   bool StartThread(int32_t kind, uint32_t stackSize, thrThreadPriority priority);
 
-  void Wait();               // until the run has ended; not for a detached one, nor for itself
-  void Kill();               // not a detached run
-  [[noreturn]] void Exit();  // by the thread itself
+  // Waits until the run has ended; returns at once for a detached run and for the calling thread
+  // itself.
+  void Wait();
+  void Kill();               // not for a detached run
+  [[noreturn]] void Exit();  // only called by the thread itself
 
-  bool AddOnExitFunc(void (*function)(void* argument), void* argument);  // the last one runs first
+  // The function added last is called first.
+  bool AddOnExitFunc(void (*function)(void* argument), void* argument);
 
-  // These answer the one before.
+  // The Set functions return the previous function.
   Function SetRunFunction(Function function) { return std::exchange(run_, function); }
   Function SetExitFunction(Function function) { return std::exchange(exit_, function); }
   UnhandledFunction SetUnhandledFunction(UnhandledFunction function) {
@@ -90,7 +97,7 @@ class thrThread : public thrBaseObject {
   const bool isDeletedOnExit_;
   int32_t kind_ = JOINABLE;
   State state_ = State::Idle;
-  thrStartupInfo* system_ = nullptr;  // while it runs
+  thrStartupInfo* system_ = nullptr;  // null while no run is active
   btkWinEvent ended_{true, true};
   btkList<OnExitFunction> onExit_ = {};
   Function run_ = nullptr;
@@ -99,12 +106,13 @@ class thrThread : public thrBaseObject {
   void* userData_ = nullptr;
 };
 
-thrThread* thrGetCurrentThread();  // null for threads of others
+thrThread* thrGetCurrentThread();  // null for threads that this library didn't start
 void thrThreadSleep(uint32_t milliseconds);
 
-void thrIdlePoolShutdown();  // inside the library: ends the threads that wait, and waits for the others
+// Inside the library: ends waiting threads, and waits until the others have ended.
+void thrIdlePoolShutdown();
 
-// ---- For callers with plain functions
+// ---- Functions for callers that use plain functions instead of a derived class
 
 class thrCThread : public thrThread {
  public:
@@ -112,7 +120,7 @@ class thrCThread : public thrThread {
   operator thrCThread*() override { return this; }
 };
 
-inline thrCThread* thrCThreadCreate() { return new thrCThread; }  // null without memory
+inline thrCThread* thrCThreadCreate() { return new thrCThread; }  // null when out of memory
 inline bool thrThreadStart(thrThread* thread, int32_t kind) { return thread->Start(kind); }
 inline bool thrThreadStartPriority(thrThread* thread, int32_t kind, thrThreadPriority priority) {
   return thread->Start(kind, priority);

@@ -1,4 +1,4 @@
-// A module that uses threads, for threads_test.cpp, which unloads it.
+// A shared library that uses threads. threads_test.cpp loads and unloads it.
 #include <atomic>
 #include <memory>
 #include <vector>
@@ -25,6 +25,7 @@ extern "C" __attribute__((visibility("default"))) int runThreads() {
         stack));
   }
   threads.clear();
-  btk_run_detached("sleep 0.1", false, false);  // the module sees to its end
+  // The module has to wait for this program when it is unloaded.
+  btk_run_detached("sleep 0.1", false, false);
   return runs;
 }

@@ -39,7 +39,7 @@ TEST_F(Threads, RunAgainAndSayWhatTheyAre) {
     EXPECT_EQ(thrGetCurrentThread(), self);
     EXPECT_FALSE(thrIsMainThread());
     EXPECT_EQ(thrThreadCount(), 1);
-    self->Wait();  // for itself: not at all
+    self->Wait();  // waiting for itself returns at once
     auto& log = *static_cast<std::string*>(self->GetUserData());
     log += btk_thread_context()->name;
     const auto note = [](void* log) { *static_cast<std::string*>(log) += '2'; };
@@ -49,7 +49,7 @@ TEST_F(Threads, RunAgainAndSayWhatTheyAre) {
   });
   thrCThreadSetOnExit(
       &thread, [](thrThread* self) { *static_cast<std::string*>(self->GetUserData()) += " exit"; });
-  thread.Wait();  // never started
+  thread.Wait();  // returns at once, since the thread was never started
   for (int i = 0; i < 3; i++) {
     log = "";
     ASSERT_TRUE(thread.Start(thrThread::JOINABLE));
@@ -74,7 +74,7 @@ int64_t systemThreads() {
   return std::distance(std::filesystem::directory_iterator("/proc/self/task"), {});
 }
 
-// Within seconds, on any machine.
+// Waits several seconds for a condition.
 template <class State>
 bool comesTrue(State state) {
   for (int i = 0; i < 5000; i++) {
@@ -84,7 +84,8 @@ bool comesTrue(State state) {
   return false;
 }
 
-// All but this one. A child that is forked while one allocates may find the sanitizer's heap locked.
+// Whether all other threads are asleep. If one allocated memory during a fork, the sanitizer's heap
+// could be locked in the child.
 bool areOthersAsleep() {
   const std::string self = std::to_string(gettid());
   for (const auto& task : std::filesystem::directory_iterator("/proc/self/task")) {
@@ -100,7 +101,7 @@ TEST_F(Threads, FifteenWaitForTheNextRun) {
   thrSemaphore go;
   std::vector<std::unique_ptr<TestThread>> all;
   for (int i = 0; i < 20; i++) {
-    const uint32_t stack = i < 2 ? 1 : 0;  // a stack of its own is for one run
+    const uint32_t stack = i < 2 ? 1 : 0;  // a thread with its own stack size isn't used again
     all.push_back(std::make_unique<TestThread>([&] { go.Decrement(); }, stack));
   }
   EXPECT_EQ(systemThreads(), before + 20);
@@ -170,7 +171,7 @@ TEST_F(Threads, CanBeEndedWhereverTheyWait) {
   EXPECT_EQ(thrThreadCount(), 0);
 }
 
-// Its thread may still wait for work, be on its way, or have done it already.
+// The thread may still be waiting for work, be about to start it, or have finished it.
 TEST_F(Threads, CanBeEndedBeforeTheyBegin) {
   int ends = 0;
   for (int i = 0; i < 30; i++) {
@@ -208,7 +209,7 @@ TEST_F(Threads, LocalValuesBelongToOneObject) {
   TestThread([&] { EXPECT_EQ(first->GetValue(), nullptr); }).Wait();
   EXPECT_EQ(first->GetValue(), &number);
   thrLocalObjectDelete(first);
-  const thrLocalObject next;  // in the same place
+  const thrLocalObject next;  // reuses the slot of the deleted object
   EXPECT_EQ(next.GetValue(), nullptr);
 
   thrTlsPool* pool = thrTlsPoolNew();
@@ -284,7 +285,7 @@ TEST(ThreadsAlone, ModulesAgreeOnTheMainThread) {
   EXPECT_EQ(runChild("ThreadsAlone.DISABLED_mainThread").status, 0);
 }
 
-// One thread waits for its next run and another is at work, and neither is there in the child.
+// One thread waits for its next run and another one is working. Neither exists in the child.
 TEST(ThreadsAlone, DISABLED_forked) {
   thrEnableThreading();
   thrSemaphore isAtWork, end;
@@ -317,7 +318,7 @@ TEST(ThreadsAlone, AForkedChildHasThreadsOfItsOwn) {
   EXPECT_EQ(child.status, 0) << child.output;
 }
 
-// Its threads wait for work, for a program in the background, and one has just ended.
+// The module's threads are waiting for work, working for a background program, or have just ended.
 TEST(ThreadsAlone, AModuleUnloadsAfterItsThreads) {
   for (int i = 0; i < 20; i++) {
     void* module = dlopen(THREADS_GUEST, RTLD_NOW);
@@ -341,7 +342,7 @@ TEST(StaticsInUse, AreCounted) {
   EXPECT_EQ(testing::internal::GetCapturedStdout(),
             "thrMTSafeStaticsSet::RemoveFromMTSafeSet: WARNING: a is not in Lock Set!\n");
   testing::internal::CaptureStdout();
-  thrMTSafeStaticsSet().AddToMTSafeSet("b");  // and its end
+  thrMTSafeStaticsSet().AddToMTSafeSet("b");  // destroyed at once
   EXPECT_EQ(testing::internal::GetCapturedStdout(),
             "thrMTSafeStaticsSet::~thrMTSafeStaticsSet: WARNING:\n"
             "\tstatic variable b is still in the lock set, count=1\n");

@@ -15,7 +15,7 @@ void addNote(const char* text) {
   EXPECT_EQ(thrTrapAddCall(reinterpret_cast<thrTrapFunction>(note), 1, text), 1);
 }
 
-// What happens to a raise of `code` over traps for 1 and 4.
+// Raises `code` within two nested traps, for 1 and 4, and returns what happened.
 std::string raise(int32_t code) {
   log = "";
   jmp_buf outer, inner;
@@ -47,7 +47,7 @@ TEST(Traps, TheNewestThatTakesTheCodeGetsIt) {
   EXPECT_EQ(raise(5), "cb inner");
   EXPECT_EQ(raise(1), "cba outer");
   EXPECT_EQ(raise(2), "cba back");
-  thrTrapRaise(4);  // nobody
+  thrTrapRaise(4);  // no trap is left
 }
 
 TEST(Traps, ACallMayPushMore) {
@@ -105,7 +105,7 @@ TEST(Trace, TextsGoOutInOnePiece) {
   stream << "more";
   stream.Flush();
   EXPECT_EQ(log, "[x-120.51ff][][more]");
-  btk_trace_set_channel(2, sink);  // what is switched off stays so after the end
+  btk_trace_set_channel(2, sink);  // a channel that was switched off remains off after the shutdown
   btk_trace_shutdown();
 }
 

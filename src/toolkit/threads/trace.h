@@ -1,9 +1,10 @@
-// Diagnostic output on 32 channels, each off until somebody gives it a function for its texts:
+// Diagnostic output on 32 channels. A channel is off until it gets a sink, which is a function that
+// receives its texts:
 //
 //   btk_trace_set_channel(3, btk_trace_stderr_sink);
-//   btkTraceStream(3) << "opened " << name;   // with Flush the text goes out, in one piece
+//   btkTraceStream(3) << "opened " << name;   // Flush passes the whole text to the sink
 //
-// Set channels up before other threads write. A sink mustn't write to a channel itself.
+// Set up the channels before other threads write to them. A sink must not write to a channel.
 #pragma once
 
 #include <cstdint>
@@ -13,7 +14,7 @@
 
 using btkTraceSink = void (*)(const char* text);
 
-thrLocker btkTraceLock();  // inside the library: for all channels
+thrLocker btkTraceLock();  // inside the library: the lock for all channels
 
 struct btkTraceChannel {
   template <class T>
@@ -24,22 +25,24 @@ struct btkTraceChannel {
   void Flush();
 
   bool isOn = false;
-  btkTraceSink sink = nullptr;  // stays while it is off, for streams that were made before
+  btkTraceSink sink = nullptr;  // kept after switching off, for streams that already exist
   std::ostringstream text;
 };
 
 constexpr uint32_t kTraceChannels = 32;
 
-// A null sink switches off: new streams write nothing, and those that are there go on as before.
+// A null sink switches the channel off: new streams write nothing, existing ones continue.
 void btk_trace_set_channel(uint32_t index, btkTraceSink sink);
 
-// Several, by their bits, or all up to a level. The channels that had been switched off before.
+// Switch several channels, given by a bit mask or up to a level. Return the mask of channels that
+// had been switched off before.
 uint32_t btk_trace_set_channels(uint32_t mask, btkTraceSink sink);
 uint32_t btk_trace_set_level(uint32_t level, btkTraceSink sink);
 
-bool btk_trace_get_channel(btkTraceChannel** channel, uint32_t index);  // false for one that is off
+// False if the channel is off.
+bool btk_trace_get_channel(btkTraceChannel** channel, uint32_t index);
 void btk_trace_stderr_sink(const char* text);
-void btk_trace_shutdown();  // frees them all: no stream may be left
+void btk_trace_shutdown();  // frees all channels; no stream may exist any more
 
 class btkTraceStream {
  public:

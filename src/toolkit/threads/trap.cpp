@@ -22,11 +22,11 @@ struct Call {
 
 struct Trap {
   int32_t mask;
-  int32_t firstCall;  // its calls are those from there on
+  int32_t firstCall;  // index of the trap's first call
   jmp_buf place;
 };
 
-// It has no destructor: without traps it holds no memory.
+// The traps of one thread. Has no destructor, and allocates memory only when there are traps.
 struct Traps {
   dsXArray<Trap>* traps;
   btkList<Call> calls;
@@ -47,7 +47,7 @@ struct Traps {
 };
 thread_local constinit Traps mine = {};
 
-// Functions with fewer parameters don't look at the others.
+// Always passes 16 arguments; functions with fewer parameters ignore the rest.
 void run(const Call& call) {
   using P = void*;
   using Function = void (*)(P, P, P, P, P, P, P, P, P, P, P, P, P, P, P, P);
@@ -99,11 +99,11 @@ void thrTrapRaise(int32_t code) {
   }
   mine.isRaising = true;
   for (uint32_t i = mine.traps->Count(); i > 0; i--) {
-    // Looked up each time: a call may push traps of its own.
+    // Reads the arrays again each time, because a call may push traps itself.
     while (mine.calls.count > mine.traps->At(i - 1).firstCall) run(mine.calls.takeLast());
     if (!(mine.traps->At(i - 1).mask & code)) continue;
     mine.isRaising = false;
-    mine.traps->Resize(i);  // the places of the others are gone after the jump
+    mine.traps->Resize(i);  // the jump makes the places of newer traps invalid
     longjmp(mine.traps->At(i - 1).place, 1);
   }
   btk_printf(" ALL TRAPS EXAUSTED\n");

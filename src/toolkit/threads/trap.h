@@ -1,4 +1,5 @@
-// Traps for error codes, for C code: a raise jumps back to the newest trap that takes one of its bits.
+// Traps for error codes, for C code: raising a code jumps back to the newest trap whose mask
+// contains one of its bits.
 //
 //   jmp_buf place;
 //   if (setjmp(place) == 0) {
@@ -8,8 +9,9 @@
 //   }
 //   thrTrapPop();
 //
-// The calls that were added run before the jump, the newest first. The jump destroys no C++ object. Mutexes of the
-// thread (mutex.h) are unlocked. Each thread has its own traps.
+// Calls that were added to traps are made before the jump, the newest first. The jump doesn't call
+// destructors of C++ objects, but it unlocks the thread's mutexes (mutex.h). Each thread has its
+// own traps.
 #pragma once
 
 #include <setjmp.h>
@@ -18,17 +20,21 @@
 
 using thrTrapFunction = void (*)();
 
-int32_t thrTrapPush(const jmp_buf* place, int32_t mask);  // 0
-int32_t thrTrapPop();  // 1, or 0 when there is none. Its calls are forgotten
+int32_t thrTrapPush(const jmp_buf* place, int32_t mask);  // always returns 0
+// Returns 1, or 0 if there is no trap; drops the trap's calls without making them.
+int32_t thrTrapPop();
 
-// Up to 16 arguments of a pointer's size. 1, or 0 without a trap and while one is being raised.
+// Adds a call to the newest trap. It can have up to 16 arguments of pointer size. Returns 1, or 0
+// if there is no trap or one is being raised.
 int32_t thrTrapAddCall(thrTrapFunction function, int32_t count, ...);
-int32_t thrTrapDropCall();  // the newest of the newest trap
+int32_t thrTrapDropCall();  // removes the newest call of the newest trap
 
-// Comes back when no trap takes the code, and while traps are off: the latest code is then raised by thrTrapEnable.
+// Jumps to a trap. Returns only if no trap accepts the code, or while traps are disabled; in that
+// case thrTrapEnable raises the last code.
 void thrTrapRaise(int32_t code);
 void thrTrapDisable();
 void thrTrapEnable();
 int32_t thrTrapIsEnabled();
 
-void thrForgetTraps();  // inside the library: at the end of a thread's run, whose places are gone
+// Inside the library: called at the end of a thread's run, when no jump is possible any more.
+void thrForgetTraps();

@@ -31,7 +31,7 @@ btkStatus btkUBreakIter::SetText(int32_t form, const void* text, int64_t length)
   UText* const opened =
       form == 1 ? utext_openUTF8(nullptr, static_cast<const char*>(text), length, &error)
                 : utext_openUChars(nullptr, static_cast<const char16_t*>(text), length, &error);
-  ubrk_setUText(iterator_, opened, &error);  // it keeps a copy, but of the text's address only
+  ubrk_setUText(iterator_, opened, &error);  // stores the address of the text, not the text itself
   utext_close(opened);
   return btk_status_from_uerror(error);
 }

@@ -7,7 +7,7 @@
 
 namespace {
 
-// All breaks, as ICU's own iterator finds them in UTF-16.
+// Returns all boundaries that ICU's own iterator finds in UTF-16 text.
 std::vector<int32_t> expectedBreaks(btkBreakKind kind, const char* locale,
                                     const std::u16string& text) {
   UErrorCode error = U_ZERO_ERROR;
@@ -26,8 +26,8 @@ TEST(BreakIterator, AllFormsBreakWhereIcuDoes) {
       u"A flag \U0001F1E9\U0001F1EA, e\u0301a. Linear \U0001000A\U0001000B is old!  "
       u"\u65E5\u672C\u8A9E\u306E\u6587\u7AE0\u3002";
   std::u32string text32;
-  std::vector<int32_t> offsets8(text.size() + 1),
-      offsets32(text.size() + 1);  // for those of UTF-16
+  // The offsets in UTF-8 and UTF-32 for each offset in UTF-16.
+  std::vector<int32_t> offsets8(text.size() + 1), offsets32(text.size() + 1);
   std::string text8;
   for (size_t at = 0; at < text.size();) {
     UChar32 character;
@@ -73,7 +73,7 @@ TEST(BreakIterator, TextsOfEachForm) {
   EXPECT_EQ(btk_break_iter_next(words), -1);
   EXPECT_EQ(btk_break_iter_set_text_u16(words, u"ab cd"), 0);
   EXPECT_EQ(words->SetText(3, "x", 1), BTK_E_UNSUPPORTED);
-  EXPECT_EQ(btk_break_iter_following(words, 2), 3);  // still in the text before
+  EXPECT_EQ(btk_break_iter_following(words, 2), 3);  // the previous text is still set
   EXPECT_EQ(btk_break_iter_set_text_u8(words, "\u00E4b cd"), 0);
   EXPECT_EQ(btk_break_iter_next(words), 3);
   EXPECT_EQ(btk_break_iter_close(&words), 1);

@@ -10,7 +10,7 @@ TEST(CText, CharactersArriveByteByByte) {
     const char* name;
     std::string bytes;
     std::vector<int> results;
-    char16_t unit;  // the last one
+    char16_t unit;  // the last unit that was read
   } cases[] = {
       {"letter", "a", {1}, 'a'},
       {"end", {"", 1}, {0}, 0},

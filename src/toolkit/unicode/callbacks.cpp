@@ -12,7 +12,8 @@ namespace {
 
 constexpr UChar32 kEuro = 0x20AC, kWaveDash = 0xFF5E;
 
-// Through the converter, which isn't to ask again for what it lacks, too.
+// Writes units through the converter, with a callback that doesn't call this function again if they
+// can't be converted either.
 void writeUnits(UConverterFromUnicodeArgs* arguments, const char16_t* units, int count,
                 UErrorCode* error) {
   UErrorCode ignored = U_ZERO_ERROR;
@@ -25,10 +26,10 @@ void writeUnits(UConverterFromUnicodeArgs* arguments, const char16_t* units, int
   ucnv_setFromUCallBack(arguments->converter, callback, context, nullptr, nullptr, &ignored);
 }
 
-// ASCII, or a byte that the caller chose.
+// Writes bytes that are ASCII or a byte that the caller chose.
 void write(const btkSubstContext& context, UConverterFromUnicodeArgs* arguments, const char* bytes,
            int count, UErrorCode* error) {
-  if (context.row->is_stateful) {  // something may have to stand before them
+  if (context.row->is_stateful) {  // the converter may have to write an escape sequence first
     char16_t units[BTK_ESCAPE_LENGTH];
     std::copy_n(bytes, count, units);
     writeUnits(arguments, units, count, error);
@@ -38,13 +39,14 @@ void write(const btkSubstContext& context, UConverterFromUnicodeArgs* arguments,
   }
 }
 
-// ISO 2022 has no place for the characters that it needs itself, and says that they are illegal.
+// True if the encoding lacks the character. ISO 2022 reports the control characters that it uses
+// itself as illegal, though they are only missing.
 bool isUnassigned(UConverterCallbackReason reason, UChar32 character) {
   return reason == UCNV_UNASSIGNED || (reason == UCNV_ILLEGAL && !U_IS_SURROGATE(character));
 }
 
-// Whether the byte with the character's number means nothing on its own. Letters could begin another character where
-// some take several bytes.
+// True if the byte with the character's number has no meaning in the encoding. Multibyte encodings
+// use bytes from 0xA0 on as parts of characters, so these don't count.
 bool isUnusedByte(const btkEncodingRow* row, UChar32 character) {
   if (row->is_stateful || character > (row->is_multibyte ? 0x9F : 0xFF)) return false;
   const btkConverter converter(static_cast<int32_t>(row - btk_encoding_row(BTK_ENC_ROW_NATIVE)));
@@ -54,7 +56,8 @@ bool isUnusedByte(const btkEncodingRow* row, UChar32 character) {
   return converter && ucnv_toUChars(converter, units, 2, &byte, 1, &error) >= 0 && U_FAILURE(error);
 }
 
-// Writes the character as the encoding has it, where ICU doesn't know. True when it has none.
+// Writes a character that the encoding has but ICU's table lacks. Returns true, and reports the
+// loss, if the encoding lacks it too.
 bool isLost(const btkSubstContext* context, UConverterFromUnicodeArgs* arguments, UChar32 character,
             UErrorCode* error) {
   if (!context) return false;
@@ -92,8 +95,9 @@ void substitute(const void* context, UConverterFromUnicodeArgs* arguments, UChar
 
 // ---- Reading
 
-// The units of a character that only code page 932 has; 0 when it doesn't either. Both number their characters by
-// the same rows and cells, of which that code page packs two rows behind each first byte.
+// Decodes a character that only code page 932 has, and returns the number of its units or 0. Both
+// encodings number their characters by the same rows and cells, but the code page packs two rows
+// behind each first byte.
 int eucjp_decode_via_cp932(const char* bytes, int count, UConverterCallbackReason reason,
                            char16_t units[2]) {
   if (reason != UCNV_UNASSIGNED || count != 2) return 0;
@@ -183,7 +187,8 @@ TO_UNICODE(tou_cb_eucjp_stop, STOPS, true, true)
 TO_UNICODE(tou_cb_eucjp_keep, KEEPS_BYTES, true, true)
 TO_UNICODE(tou_cb_eucjp_subst, IS_SUBSTITUTED, true, true)
 
-// ICU's table for one of the two encodings has the row.
+// Converts with the table for BTK_ENC_EUC_JP, because ICU's table for BTK_ENC_EUC_JP_OLD lacks row
+// 13.
 bool eucjp_write_as_windows(UChar32 character, char code[2]) {
   if (character > 0xFFFF) return false;
   const btkConverter converter(BTK_ENC_EUC_JP);

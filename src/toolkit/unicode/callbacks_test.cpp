@@ -5,7 +5,7 @@
 #include "toolkit/unicode/converters.h"
 
 TEST(Callbacks, BytesThatAreNoCharacter) {
-  const char text[] = "a\xAD\xA1\xA9\xA1z";  // the first is one in code page 932
+  const char text[] = "a\xAD\xA1\xA9\xA1z";  // A1 after AD is a character in code page 932
   const struct {
     const char* name;
     btkToUnicodeCallback* callback;

@@ -16,27 +16,29 @@ namespace {
 struct Mapping {
   bool toUpper;
   bool isSimple;
-  const char* rules;  // the language, when it has some of its own
+  const char* rules;  // language code for ICU if the language has special rules, or ""
 };
 
 const char* ownRules() {
   const std::string_view locale = btk_current_locale();
   const std::string_view language = locale.substr(0, locale.find_first_of("-_"));
-  // ICU has more, such as capitals without accents for Greek. Names of files keep theirs.
+  // ICU has special rules for more languages. For Greek, for instance, it would remove accents,
+  // which would change file names.
   for (const char* own : {"tr", "tur", "az", "aze", "lt", "lit"}) {
     if (language == own) return own;
   }
   return "";
 }
 
-// Characters that belong together: all of them or none.
+// Writes the characters of `text`, or none of them if they don't all fit.
 template <class Unit, class Target>
 btkUtfResult put(Target* target, std::u16string_view text) {
-  Unit units[31 * 3];  // ICU makes 31 wide units of a character at most
+  Unit units[31 * 3];  // ICU turns a character into at most 31 UTF-16 units
   int count = 0;
   const char16_t *at = text.data(), *const end = at + text.size();
   while (at < end) {
-    char32_t character = 0;  // the compiler doesn't know that ICU's text is legal
+    // Initialised for the compiler, which can't know that ICU's text is valid.
+    char32_t character = 0;
     at += utf::read(at, end, &character);
     count += utf::write(character, units + count);
   }
@@ -60,7 +62,7 @@ btkUtfResult mapSimply(Target* target, const Unit** from, const Unit* end, bool 
   return BTK_UTF_DONE;
 }
 
-// `edits` tells which characters became which.
+// Maps a text. `edits` records which characters were replaced by which.
 bool mapWide(const std::u16string& text, const Mapping& mapping, std::u16string* mapped,
              icu::Edits* edits) {
   const auto map = mapping.toUpper ? icu::CaseMap::toUpper : icu::CaseMap::toLower;
@@ -75,7 +77,7 @@ bool mapWide(const std::u16string& text, const Mapping& mapping, std::u16string*
   return U_SUCCESS(error);
 }
 
-// The characters up to the next thing that isn't Unicode.
+// Returns the text up to the next invalid unit, as UTF-16.
 template <class Unit>
 std::u16string wideStretch(const Unit* from, const Unit* end) {
   constexpr size_t kMost = 1 << 24;  // ICU counts in 32 bits
@@ -89,7 +91,7 @@ std::u16string wideStretch(const Unit* from, const Unit* end) {
   return text;
 }
 
-// How a letter is mapped may depend on those around it, so a whole stretch goes to ICU at once.
+// The mapping of a letter may depend on its neighbours, so ICU gets all valid text in one piece.
 template <class Unit, class Target>
 btkUtfResult mapFully(Target* target, const Unit** from, const Unit* end, const Mapping& mapping) {
   while (*from < end) {
@@ -149,7 +151,7 @@ btkStatus mapToBuffer(Unit* to, size_t room, size_t* length, const Unit* from, i
   }
   if (room == 0) return from == end ? BTK_E_OK : BTK_E_INVALID_ARG;
   const Unit* const begin = from;
-  room = std::min<size_t>(room, 4 * (end - from) + 1);  // callers may say "no limit"
+  room = std::min<size_t>(room, 4 * (end - from) + 1);  // `room` may be as large as SIZE_MAX
   utf::Buffer<Unit> buffer{to, to + room, 1};
   const btkUtfResult result = map(&buffer, &from, end, mapping);
   if (result == BTK_UTF_FULL) utf::cutRun(&buffer, begin, &from, end, false, false);

@@ -1,10 +1,11 @@
-// Texts in small letters or capitals, by the rules of the session's language.
+// Converts texts to lower or upper case by the rules of the session's language.
 //
-// A character may become several: "ß" is "SS" in capitals. The simple forms (`isSimple` isn't 0) put one for one,
-// whatever the language, and take the i with and without its dot (U+0130, U+0131) for one letter. Escape runs
-// (escape_run.h) and what isn't Unicode stay as they are.
+// One character may become several: "ß" becomes "SS". With `isSimple` set, each character becomes
+// exactly one, the same in every language, and the i with and without its dot (U+0130, U+0131)
+// count as one letter. Escape runs (escape_run.h) and invalid text are unchanged.
 //
-// Buffers and new texts as in utf_text.h. 368 can't happen. The simple forms of UTF-16 may write over their source.
+// Buffers, new texts and results are those of utf_text.h, but invalid text isn't an error. With
+// `isSimple` set, UTF-16 text may be converted in place.
 #pragma once
 
 #include "toolkit/unicode/utf_text.h"

@@ -12,7 +12,7 @@
 
 namespace {
 
-// The new text, after making sure that the measured length and the status fit.
+// Returns the new text after checking that its measured length and its status agree.
 template <class Unit>
 std::basic_string<Unit> mapped(btkCaseToBuffer<Unit> toBuffer, btkCaseToBlock<Unit> toBlock,
                                const std::basic_string<Unit>& text, int32_t isSimple) {
@@ -26,7 +26,7 @@ std::basic_string<Unit> mapped(btkCaseToBuffer<Unit> toBuffer, btkCaseToBlock<Un
   return result;
 }
 
-// The same in all three forms, else an empty text.
+// Returns the result if it is the same in UTF-8, UTF-16 and UTF-32, else an empty text.
 std::u16string mapped(const std::u16string& text, bool toUpper, int32_t isSimple = 0) {
   const std::string text8 = plat::ToUtf8(text);
   char32_t* text32 = wcs_to_u32_alloc(text.c_str());
@@ -70,7 +70,7 @@ TEST(CaseMap, EveryCharacter) {
     U16_APPEND_UNSAFE(units, count, character);
     text->append(units, count);
   };
-  for (UChar32 c = 3; c < 0x20000; c++) {  // those behind have no case
+  for (UChar32 c = 3; c < 0x20000; c++) {  // later characters have no case
     if (U_IS_SURROGATE(c)) continue;
     append(&all, c);
     const bool isI = c == 0x130 || c == 0x131;
@@ -90,7 +90,7 @@ TEST(CaseMap, LanguagesHaveTheirOwnRules) {
   } cases[] = {
       {"usascii", u"I\u0130i\u0131", u"ii\u0307i\u0131", u"I\u0130II"},
       {"turkish", u"I\u0130i\u0131", u"\u0131ii\u0131", u"I\u0130\u0130I"},
-      {"turkish", u"I\u0307", u"i", u"I\u0307"},  // the dot goes
+      {"turkish", u"I\u0307", u"i", u"I\u0307"},  // the combining dot is removed
       {"german", u"Stra\u00DFe", u"stra\u00DFe", u"STRASSE"},
       {"greek", u"\u039F\u03A3 \u03AC\u03A3\u03B1", u"\u03BF\u03C2 \u03AC\u03C3\u03B1",
        u"\u039F\u03A3 \u0386\u03A3\u0391"},  // capitals keep their accents
@@ -118,7 +118,8 @@ TEST(CaseMap, BuffersKeepWholeCharacters) {
     const char* result;
     int32_t status;
   } cases[] = {
-      {"a\u00DF", 4, "ASS", 0},         {"a\u00DF", 3, "A", 68},  // both letters or none
+      // Either both letters fit or none is written.
+      {"a\u00DF", 4, "ASS", 0},         {"a\u00DF", 3, "A", 68},
       {"a\u00DF", 1, "", 68},           {"\u0390x", 7, "\u0399\u0308\u0301", 68},
       {"\u0390x", 6, "", 68},           {"b\1abcd\2", 8, "B\1abcd\2", 0},
       {"b\1abcd\2", 7, "B\1abc\2", 68}, {"b\1abcd\2", 4, "B", 68},

@@ -1,13 +1,15 @@
-// UTF-32 for those services of ICU that read through its CharacterIterator. An index counts characters.
+// Lets ICU's services read UTF-32 text through its CharacterIterator. Indices count characters.
 //
-// ICU's break iterators take each of them for a unit of UTF-16: they get their text from break_iterator.h.
+// Don't use this with ICU's break iterators, which count UTF-16 units; break_iterator.h is for
+// them.
 #pragma once
 
 #include <unicode/chariter.h>
 
 #include <cstdint>
 
-// The text isn't copied. A negative length means up to a zero, a null text is an empty one.
+// The text isn't copied. If its length is negative, it ends at the terminating zero. A null text
+// counts as empty.
 class UChar32CharIterator : public icu::CharacterIterator {
  public:
   UChar32CharIterator() = default;
@@ -24,7 +26,7 @@ class UChar32CharIterator : public icu::CharacterIterator {
   UChar32CharIterator* clone() const override;
   void getText(icu::UnicodeString&) override {}
 
-  // DONE where there is no character.
+  // The following functions return DONE where there is no character.
   UChar32 first32() override;
   UChar32 first32PostInc() override;
   UChar32 last32() override;
@@ -37,7 +39,7 @@ class UChar32CharIterator : public icu::CharacterIterator {
   UBool hasNext() override { return pos < end; }
   UBool hasPrevious() override { return pos > begin; }
 
-  // Their lower halves.
+  // The following functions return the lower 16 bits of the character.
   char16_t first() override { return static_cast<char16_t>(first32()); }
   char16_t firstPostInc() override { return static_cast<char16_t>(first32PostInc()); }
   char16_t last() override { return static_cast<char16_t>(last32()); }

@@ -5,7 +5,7 @@
 
 #include <random>
 
-// ICU's own iterator over the same text of 16 bits, where both count alike.
+// Compares with ICU's own iterator over UTF-16 text without surrogates, where both count alike.
 TEST(CharIterator, MovesLikeIcus) {
   const char32_t text[] = U"a\u00E9\u20AC\uFFFFbc";
   const char16_t text16[] = u"a\u00E9\u20AC\uFFFFbc";

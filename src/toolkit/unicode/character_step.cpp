@@ -9,12 +9,13 @@
 
 namespace {
 
-constexpr size_t kLongest = 8;  // bytes of a character
+constexpr size_t kLongest = 8;  // longest character in bytes
 constexpr size_t kShort = 4;
 
 bool isAscii(UChar32 character) { return character >= 0 && character < 0x80; }
 
-// ASCII stays itself in these; the tables of some exchange control characters.
+// True for converters with a table, in which ASCII characters must be copied: some of ICU's tables
+// exchange control characters.
 bool hasTable(const UConverter* converter) {
   const UConverterType type = ucnv_getType(converter);
   return type == UCNV_SBCS || type == UCNV_MBCS;

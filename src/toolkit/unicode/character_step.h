@@ -1,5 +1,5 @@
-// One character from converter to converter, for whoever walks a text by characters; one_character.h does it by
-// encodings.
+// Converts one character between two open converters, for code that processes text character by
+// character. one_character.h does the same for encodings.
 #pragma once
 
 #include <unicode/ucnv.h>
@@ -8,15 +8,18 @@
 
 #include "toolkit/core/status.h"
 
-// Both positions move behind the character. It has 8 bytes at most, or 4; false, with the reason and both
-// positions as they were, when there is none, the target lacks it or `room` is too small.
+// Converts a character and moves both positions behind it. The character may have 8 bytes, for
+// btk_mbc_convert_step4 only 4. On failure the result is false, `status` tells why, and both
+// positions are unchanged: there was no valid character, the target lacks it, or `room` is too
+// small.
 bool btk_mbc_convert_step(char** to, size_t room, UConverter* target, const char** from,
                           size_t length, UConverter* source, btkStatus* status);
 bool btk_mbc_convert_step4(char** to, size_t room, UConverter* target, const char** from,
                            size_t length, UConverter* source, btkStatus* status);
 
-// The same for a 16-bit character, which travels as the system's narrow text: that is the encoding of `target` in
-// the first, of `source` in the second.
+// Convert one character to and from a 16-bit unit. It passes through the system's narrow encoding,
+// so `target` of btk_mbc_to_wchar and `source` of btk_wchar_to_mbc must be converters for that
+// encoding.
 bool btk_mbc_to_wchar(char16_t* character, UConverter* target, const char** from, size_t length,
                       UConverter* source, btkStatus* status);
 bool btk_wchar_to_mbc(char** to, size_t room, UConverter* target, char16_t character,

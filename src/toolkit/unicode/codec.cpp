@@ -22,8 +22,8 @@ auto numberOf(Unit unit) {
   return static_cast<std::make_unsigned_t<Unit>>(unit);
 }
 
-// Sixteen bytes of text, which the processor compares in one step: ICU converts so fast that looking at each
-// unit would take longer.
+// Loads sixteen bytes of text, which the processor compares in one step. ICU is so fast that
+// checking each unit separately would take longer than converting it.
 template <class Unit>
 auto load(const Unit* at) {
   using Number = std::make_unsigned_t<Unit>;
@@ -69,7 +69,7 @@ btkCodec<To, From>::btkCodec(int32_t encoding, Callback callback, const void* co
   isWhole_ = row.is_unicode || (isStateful_ && (sizeof(From) == 1 || !hasEscapes));
   kinds_.last = isStateful_ ? 0 : encoding == BTK_ENC_LATIN1 ? 0xFF : 0x7F;
   if (sizeof(From) == 2 && hasEscapes) kinds_.changes = changes;
-  // The start of a run is special anyway.
+  // If the encoding has no Euro byte, 0x01 is entered, because that is special anyway.
   kinds_.euro = row.euro_byte ? row.euro_byte : BTK_RUN_START;
   kinds_.isExchanged = encoding == BTK_ENC_SJIS || encoding == BTK_ENC_CP874;
   kinds_.isMoved = sizeof(From) == 2 && changes && encoding == BTK_ENC_EUC_JP_OLD;
@@ -110,9 +110,9 @@ int32_t btkCodec<To, From>::pending() const {
   return heldCount_ + readyEnd_ - readyAt_ + converterPending();
 }
 
-// ---- What the converter doesn't see
+// ---- Items that the converter doesn't see
 
-// Of one unit, or of each in a block.
+// Tells whether a unit is special, or which units of a block are.
 template <class To, class From>
 template <class Units>
 auto btkCodec<To, From>::Kinds::isSpecialByte(Units units) const {
@@ -161,7 +161,9 @@ bool btkCodec<To, From>::Kinds::isPlainUnit(From unit) const {
   return numberOf(unit) <= last && !isSpecialByte(numberOf(unit));
 }
 
-// The item that begins at `at` goes into `ready_`. Returns behind it, or null; `isCut`: it may go on behind `end`.
+// Reads the item that begins at `at` into `ready_`: a run, an escape or a single character. Returns
+// the position behind it, or null if no item begins there. `isCut` says that an item may begin
+// there if more text follows.
 template <class To, class From>
 const From* btkCodec<To, From>::readItem(const From* at, const From* end, bool* isCut) {
   *isCut = false;
@@ -192,7 +194,7 @@ const From* btkCodec<To, From>::readItem(const From* at, const From* end, bool* 
         return at + 1;
       }
     }
-    // What would be read as a run, an escape or another character.
+    // Escapes text that would otherwise be read as a run, an escape or another character.
     if (!hasEscapes_ || *isCut) return nullptr;
     if (*at == '=') {
       const ptrdiff_t length = std::min<ptrdiff_t>(end - at, 4);
@@ -209,13 +211,15 @@ const From* btkCodec<To, From>::readItem(const From* at, const From* end, bool* 
 
 // ---- Steps
 
-// One stretch or item. Without an error and without progress, what begins here may go on behind `end`.
+// Converts the next stretch of text or the next item. If it succeeds without reading anything, more
+// text is needed to decide what begins here.
 template <class To, class From>
 UErrorCode btkCodec<To, From>::step(To** to, To* toEnd, const From** from, const From* end,
                                     bool isLast) {
   const From* const at = *from;
   if (isWhole_) return convertStretch(to, toEnd, from, end, isLast);
-  // Of a character that an earlier piece began, or where ASCII doesn't mean itself.
+  // True if the text continues a character from an earlier piece, or if ASCII bytes may have
+  // another meaning.
   bool isInside = isOpen_ && (isStateful_ || converterPending() > 0);
   if (kinds_.isSpecial(numberOf(*at))) {
     if (isInside) {
@@ -231,7 +235,7 @@ UErrorCode btkCodec<To, From>::step(To** to, To* toEnd, const From** from, const
     }
     if (isCut && !isLast) return U_ZERO_ERROR;
   } else if (end - at >= kBlock && kinds_.hasOther(at)) {
-    // A few plain units may as well go through the converter.
+    // A few units that could be copied may as well go through the converter.
     return convertStretch(to, toEnd, from, end, isLast);
   }
   return numberOf(*at) <= kinds_.last && !isInside ? copyPlain(to, toEnd, from, end)
@@ -249,14 +253,14 @@ UErrorCode btkCodec<To, From>::deliver(To** to, To* toEnd) {
   return U_ZERO_ERROR;
 }
 
-// The first unit, and those behind it that need no converter.
+// Copies the first unit and all further ones that don't need the converter.
 template <class To, class From>
 UErrorCode btkCodec<To, From>::copyPlain(To** to, To* toEnd, const From** from, const From* end) {
   const From* in = *from;
   const From* const stop = in + std::min<ptrdiff_t>(end - in, toEnd - *to);
   if (in == stop) return U_BUFFER_OVERFLOW_ERROR;
   To* out = *to;
-  const Kinds kinds = kinds_;  // a copy, which writing text can't change
+  const Kinds kinds = kinds_;  // the compiler knows that writing to `to` can't change a copy
   const auto copyUnit = [&] { *out++ = static_cast<To>(numberOf(*in++)); };
   const auto copyBlock = [&] {
     storeAs<To>(out, load(in));
@@ -266,7 +270,8 @@ UErrorCode btkCodec<To, From>::copyPlain(To** to, To* toEnd, const From** from, 
   copyUnit();
   while (stop - in >= kBlock && kinds.isPlain(in)) copyBlock();
   if (stop - *from > kBlock && in > stop - kBlock && kinds.isPlain(stop - kBlock)) {
-    out -= in - (stop - kBlock);  // some once more, and the rest with them
+    // Copies the last block, including some units that were already copied.
+    out -= in - (stop - kBlock);
     in = stop - kBlock;
     copyBlock();
   }
@@ -277,8 +282,9 @@ UErrorCode btkCodec<To, From>::copyPlain(To** to, To* toEnd, const From** from, 
   return U_ZERO_ERROR;
 }
 
-// Up to a special unit, or to so much plain text that another call of ICU is worth it. The first unit of that may
-// belong to the character before.
+// Returns where the text for the converter ends: at a special unit, or where so much plain text
+// follows that calling ICU once more is faster. One plain unit is included, because it may be the
+// second byte of a character.
 template <class To, class From>
 const From* btkCodec<To, From>::stretchEnd(const From* at, const From* end) const {
   const Kinds kinds = kinds_;
@@ -366,7 +372,8 @@ UErrorCode btkCodec<To, From>::convert(To** to, To* toEnd, const From** from, co
   return error;
 }
 
-// One step through what was held back, and as much of the text behind it as shows what it is.
+// Converts what an earlier piece left in `held_`, together with enough of the new text to decide
+// what it is.
 template <class To, class From>
 UErrorCode btkCodec<To, From>::convertHeld(To** to, To* toEnd, const From** from, const From* end,
                                            bool isLast) {
@@ -382,7 +389,7 @@ UErrorCode btkCodec<To, From>::convertHeld(To** to, To* toEnd, const From** from
   skipped_ = 0;
 
   const int read = static_cast<int>(at - joined);
-  if (read == 0 && U_SUCCESS(error)) {  // still open
+  if (read == 0 && U_SUCCESS(error)) {  // still undecided
     heldCount_ = static_cast<int>(std::copy(at, joinedEnd, held_) - held_);
     *from += more;
   } else if (read < heldCount_) {
@@ -402,7 +409,7 @@ To* btkCodec<To, From>::fit(To* to, To* toEnd, const From* from, const From* end
   while (from < end) {
     To* const start = to;
     if (U_SUCCESS(step(&to, toEnd, &from, end, true))) continue;
-    // Of a run a shorter one may remain.
+    // A run may be shortened to fit, if at least one of its units remains.
     const bool isRun = readyAt_ < readyEnd_ && ready_[0] == BTK_RUN_START;
     if (!isRun || to - start < 3) return start;
     to[-1] = BTK_RUN_END;

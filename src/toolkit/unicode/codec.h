@@ -1,11 +1,12 @@
-// Inside the library: text between a narrow encoding and UTF-16, in pieces of any size.
+// Inside the library: converts text between a narrow encoding and UTF-16, in pieces of any size.
 //
 //   btkCodec<char16_t, char> codec(BTK_ENC_SJIS, tou_cb_stop, nullptr, true);
 //   UErrorCode error = codec.convert(&to, toEnd, &from, end, true);
 //
-// It stands before a converter of ICU and does what that can't: ASCII stays itself, escape runs and escapes are
-// carried over, Euro signs are read. What a piece or the end of the target cuts waits here for the next call.
-// Most text never gets to the converter.
+// The codec handles what ICU's converter can't: it copies ASCII unchanged, passes escape runs
+// (escape_run.h) and escapes (escape.h) on, and reads Euro signs. Whatever is cut by the end of a
+// piece or of the target is kept for the next call. Only text that isn't ASCII reaches the
+// converter.
 #pragma once
 
 #include <cstddef>
@@ -17,7 +18,8 @@
 #include "toolkit/unicode/converters.h"
 #include "toolkit/unicode/escape.h"
 
-// A private character that ICU writes as the public U+2116, which is no way back.
+// ICU converts this private character to the same code as U+2116, which can't be converted back to
+// it.
 inline constexpr char16_t BTK_PRIVATE_NUMERO = 0xF86F;
 
 template <class To, class From>
@@ -26,41 +28,45 @@ class btkCodec {
   using Callback =
       std::conditional_t<sizeof(From) == 1, UConverterToUCallback, UConverterFromUCallback>;
 
-  // `callback`: see callbacks.h; `context` has to outlive the codec. `hasEscapes`: reading turns them into their
-  // characters, and writing makes one of what would be read as something else. `changes`: what reading makes of
-  // ICU's characters.
+  // `callback` is one of callbacks.h, and `context` must exist as long as the codec. If
+  // `hasEscapes` is set, reading turns escapes into their characters, and writing escapes text that
+  // would otherwise be read as something else. `changes` lists characters that are replaced in what
+  // ICU has read.
   btkCodec(int32_t encoding, Callback callback, const void* context, bool hasEscapes,
            const btkUnitChange* changes = nullptr);
 
-  // The first text that needs the converter opens it, too.
+  // Opens ICU's converter, if it isn't open yet. convert does this when it first needs it.
   UErrorCode open();
 
-  // U_BUFFER_OVERFLOW_ERROR: more waits for the next call. `isLast`: no more text follows. `offsets` has an
-  // entry for each unit written: which one of this call's it came from, or -1.
+  // Converts a piece of text; `isLast` says that no more text follows. Returns
+  // U_BUFFER_OVERFLOW_ERROR if the next call has more to write. `offsets` receives for each written
+  // unit the index of the unit in this piece that it comes from, or -1 for an earlier piece.
   UErrorCode convert(To** to, To* toEnd, const From** from, const From* end, bool isLast,
                      int32_t* offsets = nullptr);
 
-  // The beginning of a text that doesn't fit: whole characters, escapes and runs. Returns behind it.
+  // Writes the beginning of a text that doesn't fit, without cutting characters, escapes or runs.
+  // Returns the end of what was written.
   To* fit(To* to, To* toEnd, const From* from, const From* end);
 
-  int32_t pending() const;  // units that were read and wait
+  int32_t pending() const;  // number of units that were read but not converted yet
   void reset();
 
  private:
-  static constexpr int kHeld = 84;             // more than any escape or run
-  static constexpr ptrdiff_t kMost = 1 << 25;  // that ICU takes at once
-  static constexpr int kGrowth = 16;           // bytes that a unit becomes at most, as an escape
+  static constexpr int kHeld = 84;             // longer than any escape or run
+  static constexpr ptrdiff_t kMost = 1 << 25;  // number of units that ICU gets at once
+  static constexpr int kGrowth = 16;  // the most bytes that a unit can become, as an escape
 
   using Number = std::make_unsigned_t<From>;
-  static constexpr int kBlock = 16 / sizeof(From);  // units that are looked at together
+  static constexpr int kBlock = 16 / sizeof(From);  // number of units that are compared in one step
 
-  // Which units are copied, and which need a closer look first: they may begin an item, or ICU changes them.
+  // Tells which units can be copied, and which are special: they may begin a run or an escape, or
+  // ICU would convert them wrongly.
   struct Kinds {
-    Number last;  // that is copied
+    Number last;  // the last unit that can be copied
     Number euro, currency;
-    bool isExchanged;  // ICU's table exchanges 0x1A, 0x1C and 0x7F, as old terminals did
-    bool isMoved;      // it has other codes than Windows, which `changes` ask for (callbacks.h)
-    const btkUnitChange* changes = nullptr;  // what would be read as something else
+    bool isExchanged;  // ICU's table exchanges 0x1A, 0x1C and 0x7F
+    bool isMoved;      // ICU's codes for some characters differ from those of Windows
+    const btkUnitChange* changes = nullptr;  // characters that would be read back as others
 
     // All that are special up to `last`, which is all that copying has to ask.
     template <class Units>
@@ -68,7 +74,7 @@ class btkCodec {
     template <class Units>
     auto isSpecial(Units units) const;
     bool hasSpecial(const From* block) const;
-    bool hasOther(const From* block) const;  // for the converter
+    bool hasOther(const From* block) const;  // true if there are units for the converter
     bool isPlain(const From* block) const;
     bool isPlainUnit(From unit) const;
   };
@@ -93,20 +99,23 @@ class btkCodec {
   const btkUnitChange* const changes_;
   const bool hasEscapes_;
   bool isStateful_;  // bytes below 0x80 may belong to other characters
-  bool isWhole_;     // the converter sees all of the text
+  bool isWhole_;     // all text goes through the converter
   Kinds kinds_;
-  bool isOpen_ = false;     // the converter may have the beginning of a character
-  bool isFull_ = false;     // it has output that waits,
-  bool isEnding_ = false;   // and has seen the end of its text
-  bool isCareful_ = false;  // the text won't fit: no step beyond a character that may be the last
+  bool isOpen_ = false;    // the converter may hold the beginning of a character
+  bool isFull_ = false;    // the converter has more output
+  bool isEnding_ = false;  // the converter has been told that its text has ended
+  // Set while a text that doesn't fit is converted: the converter then gets only units that surely
+  // fit.
+  bool isCareful_ = false;
 
-  From held_[kHeld];  // what may become an escape or a run
+  From held_[kHeld];  // text that may become an escape or a run once more text follows
   int heldCount_ = 0;
-  To ready_[32];  // an item that the target had no room for
+  To ready_[32];  // converted item that didn't fit into the target completely
   int readyAt_ = 0, readyEnd_ = 0;
 
   int32_t* offsets_ = nullptr;
-  const From* origin_ = nullptr;  // offsets count from here,
-  int64_t skipped_ = 0;           // less this
+  // The offsets for the caller are counted from `origin_`, minus `skipped_`.
+  const From* origin_ = nullptr;
+  int64_t skipped_ = 0;
   int64_t readyOffset_ = 0;
 };

@@ -12,9 +12,10 @@
 
 namespace {
 
-using Fold = int(char32_t character, char32_t* folded);  // how many it becomes
+// A function that folds a character and returns the number of characters in the result.
+using Fold = int(char32_t character, char32_t* folded);
 
-constexpr int kLongestFolding = 31;  // as ICU promises
+constexpr int kLongestFolding = 31;  // limit that ICU guarantees
 
 int foldFully(char32_t character, char32_t* folded) {
   char16_t from[2], to[kLongestFolding];
@@ -42,14 +43,14 @@ Fold* foldOf(int isSimple, int mode) {
   return !isSimple ? foldFully : mode == 1 ? toCapital : mode == -1 ? toSmall : foldSimply;
 }
 
-// A text as it compares: UTF-8 in bytes, whose order is that of the characters, the others in characters. What
-// isn't Unicode stands for itself.
+// Iterates over the folded units of a text: bytes for UTF-8, whose order is that of the characters,
+// and characters otherwise. Invalid units are returned unchanged.
 template <class Unit>
 class Folded {
  public:
   Folded(const Unit* text, size_t most, Fold* fold) : at_(text), left_(most), fold_(fold) {}
 
-  int64_t next() {  // -1 at the end
+  int64_t next() {  // returns -1 at the end
     while (held_ == count_) {
       if (isAtEnd()) return -1;
       foldNext();
@@ -57,7 +58,8 @@ class Folded {
     return units_[held_++];
   }
 
-  // Passes over a character that comes next in both: it folds alike.
+  // Skips the next character if it is the same in both texts, because it would also fold to the
+  // same.
   bool skipSame(Folded* other) {
     char32_t character, others;
     const int units = read(&character);
@@ -75,7 +77,8 @@ class Folded {
     left_ -= units;
   }
 
-  // Units of the next character that folds; 0 when there is none, or something else comes first.
+  // Returns the number of units of the next character, or 0 if there is none to fold: at the end,
+  // at invalid text and within escape runs.
   int read(char32_t* character) const {
     if (held_ < count_ || inRun_ > 0 || isAtEnd()) return 0;
     if (sizeof(Unit) == 1 && *at_ == BTK_RUN_START) return 0;
@@ -114,7 +117,7 @@ class Folded {
   const Unit* at_;
   size_t left_;
   Fold* const fold_;
-  int inRun_ = 0;  // bytes of an escape run that are to come
+  int inRun_ = 0;  // remaining bytes of the current escape run
   int held_ = 0, count_ = 0;
   char32_t units_[kLongestFolding * 3];
 };

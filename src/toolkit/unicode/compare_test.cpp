@@ -14,7 +14,8 @@ namespace {
 int sign(int order) { return (order > 0) - (order < 0); }
 
 std::u32string randomText(std::mt19937* random) {
-  // Letters that fold to one another, to several, or not at all; both sides of the surrogates.
+  // Letters that fold to each other, to several letters or not at all, and characters on both sides
+  // of the surrogates.
   const std::u32string letters =
       U"aAsSiI\u0130\u0131\u00DF\u1E9E\u00C4\u00E4\u03A3\u03C3\u03C2\uFB03f\u0345\uFF21\U00010400"
       U"\U00010428[";
@@ -54,7 +55,7 @@ TEST(Compare, AllFormsOrderAsIcuDoes) {
     ASSERT_EQ(sign(ustr_ncasecmp_u16(a16.c_str(), b16.c_str(), count)),
               sign(u_strncasecmp(a16.c_str(), b16.c_str(), count, U_COMPARE_CODE_POINT_ORDER)));
 
-    // Half a character stands for itself.
+    // Half of a surrogate pair must be compared as it is.
     if (!a16.empty()) a16[random() % a16.size()] = random() % 2 ? 0xD801 : 0xDC00;
     ASSERT_EQ(sign(ustr_casecmp_u16(a16.c_str(), b16.c_str())), expected());
   }
@@ -67,12 +68,12 @@ TEST(Compare, ModesMapEachCharacterAlone) {
   } cases[] = {
       {"Stra\u00DFe", "STRASSE", 0, 1, 0},
       {"Stra\u00DFe", "STRASSE", 1, 1, 1},
-      {"\u0131", "\u0130", 1, 1, 0},  // one letter, and not the other i
+      {"\u0131", "\u0130", 1, 1, 0},  // equal to each other, but not to the normal i
       {"\u0131", "\u0130", 1, -1, 0},
       {"\u0131", "I", 1, 1, 1},
       {"\u0131", "\u0130", 1, 0, 1},
       {"i", "I", 1, 1, 0},
-      {"_", "a", 1, -1, -1},  // between the capitals and the small letters
+      {"_", "a", 1, -1, -1},  // '_' lies between the capitals and the small letters
       {"_", "a", 1, 1, 1},
       {"\u03C3", "\u03C2", 1, 0, 0},
       {"\u03C3", "\u03C2", 1, -1, 1},

@@ -10,7 +10,8 @@ namespace {
 std::atomic<UConverter*> idle[BTK_ENC_ROWS];
 std::atomic<USet*> sets[BTK_ENC_ROWS];
 
-// ICU's own callbacks drop characters that nobody sees, such as soft hyphens.
+// Sets callbacks that stop at text that can't be converted. ICU's own ones silently drop invisible
+// characters, such as soft hyphens.
 void stopAtErrors(UConverter* converter) {
   UErrorCode ignored = U_ZERO_ERROR;
   ucnv_setFromUCallBack(converter, fromu_cb_stop, nullptr, nullptr, nullptr, &ignored);
@@ -31,7 +32,7 @@ btkConverter::btkConverter(int32_t encoding) : row_(btk_resolve_encoding(encodin
 
 btkConverter::~btkConverter() {
   if (!converter_) return;
-  stopAtErrors(converter_);  // the owner's context may be gone already
+  stopAtErrors(converter_);  // also forgets the owner's context, which may be destroyed already
   ucnv_reset(converter_);
   ucnv_close(idle[row_].exchange(converter_));
 }

@@ -1,4 +1,5 @@
-// Whole texts between encodings, each step the same for a buffer, a new text and its length alone.
+// Converts whole texts between encodings. Each step is written once and serves buffers, new texts
+// and measuring alike.
 #include <algorithm>
 
 #include "toolkit/unicode/callbacks.h"
@@ -8,7 +9,7 @@
 
 namespace {
 
-// ---- Where a text goes. Without `to`, it is only measured.
+// ---- Where the converted text goes. If `to` is null, the text is only measured
 
 template <class Unit>
 struct Buffer {
@@ -23,7 +24,7 @@ struct Block {
   size_t* length;
 };
 
-// Between UTF-8, UTF-16 and UTF-32.
+// Defines the function transcode for buffers and for new texts.
 #define TRANSCODE(bufferName, blockName, To, From)                                 \
   btkStatus transcode(const Buffer<To>& target, const From* from, int64_t count) { \
     return bufferName(target.to, target.room, target.length, from, count);         \
@@ -42,7 +43,7 @@ btkStatus transcode(const Buffer<char16_t>& target, const char32_t* from, int64_
   return u32_to_wcs_buf_builtin(target.to, target.room, target.length, from, count);
 }
 
-// The whole text through `codec`, with `zeros` units of 0 behind it.
+// Converts the whole text with `codec` and adds a terminating zero of `zeros` units.
 template <class To, class From>
 btkStatus put(const Buffer<To>& target, btkCodec<To, From>* codec, const From* from,
               const From* end, size_t zeros) {
@@ -61,7 +62,7 @@ btkStatus put(const Buffer<To>& target, btkCodec<To, From>* codec, const From* f
             : from < end    ? U_ILLEGAL_ARGUMENT_ERROR
                             : U_ZERO_ERROR;
   } else {
-    const size_t most = BTK_ESCAPE_LENGTH * (end - from);  // callers may say "no limit"
+    const size_t most = BTK_ESCAPE_LENGTH * (end - from);  // `room` may be as large as SIZE_MAX
     To* const limit = target.to + std::min(target.room - zeros, most);
     const From* const start = from;
     To* at = target.to;
@@ -92,11 +93,12 @@ btkStatus put(const Block<To>& target, btkCodec<To, From>* codec, const From* fr
   return isComplete ? btk_status_from_uerror(error) : BTK_E_NO_MEMORY;
 }
 
-// ---- Whole texts through UTF-16, which is where ICU and the other forms meet
+// ---- Whole texts. Text between ICU and UTF-8 or UTF-32 passes through UTF-16
 
 bool isUtf8(const btkEncodingRow* row) { return row->is_unicode && row->unit_size == 1; }
 
-// The first zero of a text, which is as wide as its units, or the end of its first `count` bytes.
+// Returns the position of the terminating zero, which is as wide as a unit, or the end of the first
+// `count` bytes.
 const char* endOf(const char* text, int64_t count, size_t unitSize) {
   if (unitSize == 1) return utf::endOf(text, count);
   const char* at = text;
@@ -106,7 +108,8 @@ const char* endOf(const char* text, int64_t count, size_t unitSize) {
   return text + count;
 }
 
-// Where the same bytes mean different things, escapes are found and made in the wide text.
+// Replaces the escapes in a text by their characters, in place, and returns the new length. In
+// stateful encodings escapes can't be recognised before the text was converted.
 size_t readEscapes(char16_t* text, size_t length) {
   char16_t* to = text;
   const char16_t* const end = text + length;
@@ -128,7 +131,8 @@ size_t readEscapes(char16_t* text, size_t length) {
   return to - text;
 }
 
-// Text on its way through UTF-16. `read` fills a buffer with room for `most` units; null stays null.
+// Holds a text in UTF-16 between two conversions. `read` fills a buffer of `most` units and a zero.
+// If `from` is null, so is `units`.
 struct Pivot {
   template <class Read>
   Pivot(const void* from, size_t most, const Read& read) {
@@ -144,8 +148,8 @@ struct Pivot {
   btkStatus status = BTK_E_OK;
 };
 
-// As much of a text as can matter for the target: of its longest characters, which are escapes, one more than there
-// is room for.
+// Returns how much of a text needs to be converted to fill the target. The longest characters are
+// escapes, so that is one escape more than there is room for.
 template <class To>
 int64_t usefulCount(const Buffer<To>& target, int64_t count) {
   constexpr uint64_t kMost = BTK_ESCAPE_LENGTH;
@@ -157,7 +161,7 @@ int64_t usefulCount(const Block<To>&, int64_t count) {
   return count;
 }
 
-// UTF-8 out of another program: up to its first error.
+// Copies UTF-8 from other programs up to its first invalid character.
 template <class Target>
 btkStatus copyUtf8(const Target& target, const char* from, int64_t count) {
   const char* stop = from;
@@ -219,7 +223,8 @@ btkStatus writeNarrow(const Target<char>& target, const Unit* from, int64_t coun
     return put(target, &codec, from, end, row->unit_size);
   } else {
     const size_t length = from ? utf::endOf(from, usefulCount(target, count)) - from : 0;
-    constexpr size_t kMostUnits = sizeof(Unit) / 2 + 1;  // of a character
+    // The most UTF-16 units that a unit of the text becomes.
+    constexpr size_t kMostUnits = sizeof(Unit) / 2 + 1;
     const Pivot wide(from, kMostUnits * length,
                      [&](const Buffer<char16_t>& units) { return transcode(units, from, length); });
     const btkStatus written =
@@ -235,7 +240,7 @@ btkStatus writeNarrow(const Target<char>& target, const Unit* from, int64_t coun
                      substitute == BTK_SUBST_ESCAPE);
 }
 
-// An escape stays one, unless the target has every character.
+// Converts text between narrow encodings. Escapes are kept, unless the target is Unicode.
 template <template <class> class Target>
 btkStatus rewriteNarrow(const Target<char>& target, int32_t targetEncoding, const char* from,
                         int64_t count, int32_t sourceEncoding, uint32_t substitute,

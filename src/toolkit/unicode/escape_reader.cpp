@@ -10,7 +10,7 @@ UErrorCode btkEscapeReader::convert(btkCodec<char16_t, char>* codec, char16_t** 
                                     int32_t* offsets) {
   const char* const origin = *from;
   std::fill(offsets_ + start_, offsets_ + end_, -1);
-  UErrorCode error = U_BUFFER_OVERFLOW_ERROR;  // the codec may have more
+  UErrorCode error = U_BUFFER_OVERFLOW_ERROR;  // the codec may still have output
   for (;;) {
     const bool hasMore = error == U_BUFFER_OVERFLOW_ERROR;
     while (start_ < end_ && (ready_ > 0 || findItem(!hasMore && isLast))) {
@@ -40,7 +40,8 @@ UErrorCode btkEscapeReader::refill(btkCodec<char16_t, char>* codec, const char**
   return error;
 }
 
-// What begins at the start: a run, the characters of an escape, or one unit. False when that takes more text.
+// Finds the next item in `units_`: a run, the characters of an escape, or a single unit. Returns
+// false if that takes more text.
 bool btkEscapeReader::findItem(bool isOver) {
   const char16_t *const at = units_ + start_, *const end = units_ + end_;
   char16_t units[BTK_ESCAPE_UNITS];

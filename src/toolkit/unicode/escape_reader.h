@@ -1,5 +1,5 @@
-// Inside the library: reads encodings in which the same bytes mean different things, piece by piece. There, escapes
-// are found in the wide text.
+// Inside the library: reads text in stateful encodings piece by piece. In these, escapes can be
+// recognised only after the conversion to UTF-16.
 #pragma once
 
 #include <cstdint>
@@ -8,7 +8,7 @@
 
 class btkEscapeReader {
  public:
-  // As the codec's own.
+  // Converts a piece of text. Parameters and results are those of btkCodec::convert.
   UErrorCode convert(btkCodec<char16_t, char>* codec, char16_t** to, char16_t* toEnd,
                      const char** from, const char* end, bool isLast, int32_t* offsets);
   int32_t pending() const { return end_ - start_; }
@@ -24,5 +24,5 @@ class btkEscapeReader {
   char16_t units_[kRoom];
   int32_t offsets_[kRoom];
   int start_ = 0, end_ = 0;
-  int ready_ = 0;  // units that go as they are
+  int ready_ = 0;  // number of units at `start_` that can be delivered
 };

@@ -1,4 +1,4 @@
-// Damaged text in every encoding: foundation/fuzz/fuzz.h.
+// Fuzzing of text in every encoding (foundation/fuzz/fuzz.h).
 #include "toolkit/fuzz.h"
 
 #include <memory>
@@ -12,7 +12,7 @@ namespace {
 using fuzz::below;
 using fuzz::check;
 
-// But the system's own, whose text is copied as it is.
+// Returns any encoding except the system's own, whose text is copied without checks.
 int32_t anyEncoding() {
   for (;;) {
     const auto encoding = static_cast<int32_t>(1 + below(BTK_ENC_ROWS - 1));
@@ -25,14 +25,14 @@ uint32_t anySubstitute() {
   return all[below(std::size(all))];
 }
 
-// New texts grow by chunks, of which the first has 512 units.
+// Makes some texts longer than 512 units, where new texts need a second chunk.
 std::string sometimesLong(const std::string& bytes) {
   std::string text = bytes;
   for (size_t times = below(4) == 0 ? below(60) : 0; times > 0; times--) text += bytes;
   return text;
 }
 
-// The measure, the new text and a buffer of any size agree. Returns the text.
+// Checks that measuring, a new text and a buffer of random size agree. Returns the text.
 template <class Unit, class ToBuffer, class ToBlock>
 std::basic_string<Unit> convert(ToBuffer toBuffer, ToBlock toBlock, btkStatus* status) {
   Unit* block = nullptr;
@@ -48,7 +48,7 @@ std::basic_string<Unit> convert(ToBuffer toBuffer, ToBlock toBlock, btkStatus* s
   const btkStatus cut = toBuffer(part.get(), room, &written);
   check(cut == *status || cut == BTK_E_BUFFER_OVERFLOW, "status");
   check(written < room && part[written] == 0, "end of the text");
-  const bool isRun = written > 2 && part[written - 1] == 2;  // it may be a shorter one
+  const bool isRun = written > 2 && part[written - 1] == 2;  // the last run may have been shortened
   check(text.compare(0, written - isRun, part.get(), written - isRun) == 0, "the same text");
   return text;
 }
@@ -113,7 +113,7 @@ void rewriteNarrow(const std::string& sample) {
       &status);
 }
 
-// Whole, or in pieces into small targets.
+// Converts a text as a whole, or in random pieces into small buffers.
 template <class To, class From, class Convert>
 std::basic_string<To> stream(Convert convert, const std::basic_string<From>& text, bool isWhole) {
   std::basic_string<To> result;

@@ -1,4 +1,4 @@
-// Damaged UTF-8, UTF-16 and UTF-32: foundation/fuzz/fuzz.h.
+// Fuzzing of UTF-8, UTF-16 and UTF-32 (foundation/fuzz/fuzz.h).
 #include "toolkit/fuzz.h"
 
 #include <unicode/utf16.h>
@@ -20,7 +20,8 @@ namespace {
 using fuzz::below;
 using fuzz::check;
 
-// A text in a block of its own, so that the sanitizer sees the first unit behind its zero.
+// Keeps a text in a block of its own, so that the sanitizer notices access behind its terminating
+// zero.
 template <class Unit>
 struct Text {
   explicit Text(const std::string& bytes)
@@ -35,7 +36,7 @@ struct Text {
   const std::unique_ptr<Unit[]> units;
 };
 
-// The legal start of a text, as ICU reads it.
+// Returns the valid beginning of a text, as ICU reads it.
 std::u32string characters(const char* text, int32_t size) {
   std::u32string result;
   for (int32_t at = 0; at < size;) {
@@ -57,7 +58,7 @@ std::u32string characters(const char16_t* text, int32_t size) {
   return result;
 }
 
-// The new text, its measure and a buffer of any size agree.
+// Checks that measuring, a new text and a buffer of random size agree. Returns the text.
 template <class To, class ToBuffer, class ToBlock, class From>
 std::basic_string<To> convert(ToBuffer toBuffer, ToBlock toBlock, const Text<From>& from,
                               uint32_t flags) {
@@ -75,12 +76,13 @@ std::basic_string<To> convert(ToBuffer toBuffer, ToBlock toBlock, const Text<Fro
   const btkStatus cut = toBuffer(part.get(), room, &measured, from, count, flags);
   check(cut == status || cut == BTK_E_BUFFER_OVERFLOW, "status");
   check(measured < room && part[measured] == 0, "end of the text");
-  const bool isRun = measured > 2 && part[measured - 1] == 2;  // it may be a shorter one
+  // The last run may have been shortened.
+  const bool isRun = measured > 2 && part[measured - 1] == 2;
   check(whole.compare(0, measured - isRun, part.get(), measured - isRun) == 0, "the same text");
   return whole;
 }
 
-// The same with flags for what a buffer holds and says.
+// Checks conversions that have flags: measuring, new texts, buffers, and the effect of the flags.
 template <class To, class From>
 std::basic_string<To> convertText(btkTextToBufferFlags<To, From> toBuffer,
                                   btkTextToBlockFlags<To, From> toBlock, const Text<From>& from,

@@ -1,10 +1,10 @@
-// Small letters and capitals by the rules of the session's language, as in unicode/case_map.h. Escape runs
-// (unicode/escape_run.h) stay as they are.
+// Converts texts to lower or upper case by the rules of the session's language, as
+// unicode/case_map.h does. Escape runs (unicode/escape_run.h) are unchanged.
 //
-// The layer "i18n" does the work, which the toolkit brings along. Without it one character becomes one, in narrow text
-// those of ASCII only.
+// The layer "i18n", which is part of the toolkit, does the work. Without it each character becomes
+// exactly one, and in narrow text only ASCII letters are changed.
 //
-// Buffers and new texts as in unicode/utf_text.h. 368 can't happen.
+// Buffers, new texts and results are those of unicode/utf_text.h, but invalid text isn't an error.
 #pragma once
 
 #include "toolkit/core/i18n_layer.h"
@@ -15,5 +15,6 @@ btkTextToBlock<char, char> btk_mbs_lower_alloc, btk_mbs_upper_alloc;
 btkTextToBuffer<char16_t, char16_t> btk_wcs_lower, btk_wcs_upper;
 btkTextToBlock<char16_t, char16_t> btk_wcs_lower_alloc, btk_wcs_upper_alloc;
 
-// Inside the library: the layer's functions do the work from now on; with null, those that need no layer.
+// Inside the library: from now on the functions of `layer` do the work, or the simple built-in ones
+// if it is null.
 void btk_casemap_install(const btkI18nLayer* layer);

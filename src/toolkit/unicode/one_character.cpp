@@ -52,7 +52,8 @@ btkStatus copy(char* to, size_t room, size_t* written, const char* from, size_t 
   return BTK_E_OK;
 }
 
-// With Unicode, the toolkit's narrow text has an encoding of its own.
+// In Unicode mode the toolkit's narrow text has an encoding of its own, so copying is allowed only
+// outside that mode.
 btkStatus convertNarrow(char* to, size_t room, size_t* written, int32_t target, const char* from,
                         size_t length, size_t* consumed, int32_t source) {
   if (!btk_unicode_mode() && strcmp(btk_encoding_name(source), btk_encoding_name(target)) == 0) {
@@ -90,7 +91,7 @@ int fromNative(To* to, size_t room, const char* from, size_t length) {
   return convertOne(to, room, kEncoding<To>, from, length, BTK_ENC_NATIVE);
 }
 
-// `units` are those of the first character.
+// Converts the first character of `from`, which has `units` units, to the system's encoding.
 template <class From>
 int toNative(char* to, size_t room, const From* from, int units) {
   return units > 0 ? convertOne(to, room, BTK_ENC_NATIVE, from, units, kEncoding<From>) : units;
@@ -121,9 +122,9 @@ int toWide(char16_t* unit, const From* from, int units) {
 // ---- Old codes
 
 constexpr int32_t kLastWithCodes = 18;
-constexpr int32_t kJapanese = 2, kTaiwan = 9, kChina = 10;  // of text/languages.h
+constexpr int32_t kJapanese = 2, kTaiwan = 9, kChina = 10;  // numbers of text/languages.h
 
-// Signs of which the old encodings know another one that looks the same.
+// Replaces signs that the old encodings lack by similar ones that they have.
 char16_t knownSign(char16_t character, int32_t language) {
   static constexpr char16_t kSigns[][2] = {
       {0x2015, 0x2014}, {0x2225, 0x2016}, {0xFF0D, 0x2212}, {0xFF5E, 0x301C}, {0xFFE4, 0x00A6}};

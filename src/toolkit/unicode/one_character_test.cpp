@@ -63,7 +63,7 @@ TEST(OneCharacter, OldCodes) {
     int32_t status;
   } cases[] = {
       {1, 0xE9, 0xE9, 0},     {1, 0x161, 0, 43},       {4, 0x20AC, 0xFF80, 0},
-      {2, 0x3042, 0xA4A2, 0}, {2, 0xFF5E, 0xA1C1, 0},  // as U+301C
+      {2, 0x3042, 0xA4A2, 0}, {2, 0xFF5E, 0xA1C1, 0},  // has the code of U+301C
       {9, 0x4E00, 0xA440, 0}, {10, 0x4E00, 0xD2BB, 0}, {14, 0x161, 0x9A, 0},
       {14, 0x3042, 0, 368},   {19, 'a', 0, 34},        {0, 'a', 0, 34},
   };
@@ -76,7 +76,7 @@ TEST(OneCharacter, OldCodes) {
   }
 }
 
-// The leak check sees what stays behind.
+// The leak check would report texts that weren't freed.
 TEST(TextRecords, GoWithTheirTexts) {
   auto* const records = static_cast<btkTextRecord*>(btk_alloc(2 * sizeof(btkTextRecord)));
   records[0] = {1, static_cast<char*>(btk_alloc(8)), {}};

@@ -13,7 +13,7 @@
 
 namespace {
 
-// As Windows has them.
+// Characters of EUC-JP that Windows converts differently than ICU.
 constexpr btkUnitChange kJapaneseChanges[] = {{0xA6, 0xFFE4},   {0x2014, 0x2015}, {0x2016, 0x2225},
                                               {0x2212, 0xFF0D}, {0x301C, 0xFF5E}, {}};
 
@@ -21,14 +21,15 @@ const btkUnitChange* changesOf(int32_t row) {
   return btkIsEucJp(btk_encoding_row(row)) ? kJapaneseChanges : nullptr;
 }
 
-// U+FFFD in each form of Unicode, from UTF-8 on.
+// U+FFFD in UTF-8, UTF-16 and UTF-32, in the order of btkEncoding.
 constexpr std::string_view kReplacement[] = {{"\xEF\xBF\xBD", 3},
                                              {"\xFD\xFF", 2},
                                              {"\xFF\xFD", 2},
                                              {"\xFD\xFF\0\0", 4},
                                              {"\0\0\xFF\xFD", 4}};
 
-// Only half a surrogate pair is missing from Unicode. UTF-8 has room for the caller's byte.
+// Returns what replaces missing characters. In Unicode only halves of surrogate pairs are missing;
+// they become U+FFFD, or in UTF-8 the caller's byte.
 btkSubstContext missingFrom(int32_t encoding, uint32_t substitute) {
   btkSubstContext context(btk_encoding_row(encoding), substitute, nullptr);
   context.changes = changesOf(encoding);
@@ -57,7 +58,7 @@ class btkUConverter {
   const btkSubstContext missing;
   const btkToUSubstContext unreadable = {{0xFFFD}, 1, nullptr};
   btkCodec<char16_t, char> reader;
-  btkEscapeReader escapes;  // of a stateful encoding
+  btkEscapeReader escapes;  // for stateful encodings only
   btkCodec<char, char16_t> writer;
 };
 
@@ -147,7 +148,8 @@ btkStatus btk_uconv_convert_ex(btkUConverter* target, char** to, char* toEnd, bt
     target->writer.reset();
     pivot->read = pivot->written = pivot->start;
   }
-  btkStatus read = BTK_E_BUFFER_OVERFLOW;  // the pivot may be too small for the rest
+  // Makes the loop begin by reading text that didn't fit into the pivot before.
+  btkStatus read = BTK_E_BUFFER_OVERFLOW;
   for (;;) {
     const bool isRead = read != BTK_E_BUFFER_OVERFLOW;
     const btkStatus written =

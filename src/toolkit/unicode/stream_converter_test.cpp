@@ -22,7 +22,7 @@ struct Converter {
   ~Converter() { btk_uconv_close(&handle); }
 };
 
-// Feeds `text` in pieces that end at `cuts`, into targets of `room` units.
+// Converts `text` in pieces that end at `cuts`, into buffers of `room` units.
 template <class To, class From, class Convert>
 std::basic_string<To> inPieces(Convert convert, const std::basic_string<From>& text,
                                std::vector<size_t> cuts, size_t room) {
@@ -30,7 +30,7 @@ std::basic_string<To> inPieces(Convert convert, const std::basic_string<From>& t
   const From* from = text.data();
   cuts.push_back(text.size());
   for (size_t i = 0; i < cuts.size(); i++) {
-    // A block of its own, so that the sanitizer sees the first unit behind the piece.
+    // A block of its own, so that the sanitizer notices access behind the piece.
     const std::vector<From> piece(from, text.data() + cuts[i]);
     const From* at = piece.data();
     btkStatus status = BTK_E_BUFFER_OVERFLOW;
@@ -175,10 +175,10 @@ TEST(StreamConverter, WhatFilesHoldStays) {
     std::string text;
     const char16_t* expected;
   } cases[] = {
-      {BTK_ENC_UTF8, "a\xFF\xE9.", u"a\xFF\xE9."},            // no UTF-8
-      {BTK_ENC_SJIS, "a\x83", u"a\x83"},                      // cut
+      {BTK_ENC_UTF8, "a\xFF\xE9.", u"a\xFF\xE9."},            // invalid UTF-8
+      {BTK_ENC_SJIS, "a\x83", u"a\x83"},                      // incomplete character
       {BTK_ENC_LATIN1, "\x80\xA4", u"\x20AC\x20AC"},          // Euro signs
-      {BTK_ENC_EUC_JP, "\xA1\xC1\xAD\xA1", u"\xFF5E\x2460"},  // as Windows has them
+      {BTK_ENC_EUC_JP, "\xA1\xC1\xAD\xA1", u"\xFF5E\x2460"},  // converted like on Windows
       {BTK_ENC_UTF16LE,
        std::string("\0\xD8"
                    "a\0",
@@ -230,7 +230,7 @@ TEST(StreamConverter, AFileIsWrittenAsItWasRead) {
 
 TEST(StreamConverter, FromOneEncodingIntoAnother) {
   std::string japanese, utf8;
-  for (int i = 0; i < 700; i++) {  // longer than the pivot
+  for (int i = 0; i < 700; i++) {  // longer than the pivot buffer
     japanese += "\x93\xFAx";
     utf8 += "\xE6\x97\xA5x";
   }
@@ -244,7 +244,7 @@ TEST(StreamConverter, FromOneEncodingIntoAnother) {
   EXPECT_EQ(to, result.data() + utf8.size());
   EXPECT_EQ(result, utf8 + '\0');
 
-  // In pieces, with a target and a pivot that are always too small.
+  // Pieces, target and pivot are all smaller than the text.
   char16_t units[3];
   btkPivot pivot = {units, units, units, std::end(units)};
   result.clear();

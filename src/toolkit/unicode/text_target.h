@@ -1,5 +1,5 @@
-// Inside the library: where converted text goes (a buffer, a new text, or only its length), and what a full
-// buffer keeps of an escape run.
+// Inside the library: targets for converted text (a buffer, a new text or only its length), and how
+// escape runs are shortened when a buffer is full.
 #pragma once
 
 #include <cstring>
@@ -26,13 +26,14 @@ inline btkStatus statusOf(btkUtfResult result) {
   return BTK_E_ERROR;
 }
 
-// The first zero of a text, or the end of its first `count` units. A negative count is none.
+// Returns the position of the terminating zero, or the end of the first `count` units. A negative
+// count means no limit.
 inline const char* endOf(const char* text, size_t count) {
   return text + (count > PTRDIFF_MAX ? strlen(text) : strnlen(text, count));
 }
 template <class Unit>
 const Unit* endOf(const Unit* text, size_t count) {
-  for (; count >= 8; text += 8, count -= 8) {  // faster than to count each unit
+  for (; count >= 8; text += 8, count -= 8) {  // faster than checking both conditions for each unit
     for (int i = 0; i < 8; i++) {
       if (!text[i]) return text + i;
     }
@@ -51,13 +52,13 @@ inline const char32_t* runAt(const char32_t* at, const char32_t* end, bool) {
   return escape_run_check_u32(at, end);
 }
 
-// ---- Targets. Each takes stretches of text, and units that belong together and stay as they are.
+// ---- Targets. `convert` converts a stretch of text, `put` adds units that mustn't be separated
 
 template <class To>
 struct Buffer {
   To* at;
   To* const end;
-  const int spare;  // units that stay free
+  const int spare;  // number of units that stay unused
 
   template <class From>
   btkUtfResult convert(const From** from, const From* stop) {
@@ -97,8 +98,8 @@ struct Chunks {
   }
 };
 
-// Hands the stretches between escape runs to `convert`, as (target, &from, end of the stretch), and the runs to
-// the target, unit by unit.
+// Calls `convert` with (target, &from, end of the stretch) for each stretch of text between escape
+// runs, and copies the runs unit by unit.
 template <class To, class Target, class From, class Convert>
 btkUtfResult aroundRuns(Target* target, const From** from, const From* end, bool byteRuns,
                         Convert convert) {
@@ -119,7 +120,8 @@ btkUtfResult aroundRuns(Target* target, const From** from, const From* end, bool
   return BTK_UTF_DONE;
 }
 
-// A new text for btk_dealloc, or null for null. `convert` takes (target, &from, end of the text).
+// Makes a new text, which the caller frees with btk_dealloc; null if `from` is null. `convert` is
+// called with (target, &from, end of the text).
 template <class To, class From, class Convert>
 btkStatus toNewText(To** to, size_t* length, const From* from, int64_t count, Convert convert) {
   if (!from) {
@@ -134,9 +136,9 @@ btkStatus toNewText(To** to, size_t* length, const From* from, int64_t count, Co
   return isComplete ? statusOf(result) : BTK_E_NO_MEMORY;
 }
 
-// The buffer was full at `from`. When that cuts a run, the part that was written becomes a run of its own
-// with room for a zero behind it, or goes when nothing would be left in it. `isWhole`: it always goes,
-// and `from` returns to its start.
+// Handles an escape run that was cut at `from` because the buffer is full. The written part becomes
+// a shorter run, with room for a terminating zero, or is removed if nothing would be left in it. If
+// `isWhole` is set, it is always removed and `from` moves back to the start of the run.
 template <class To, class From>
 void cutRun(Buffer<To>* buffer, const From* begin, const From** from, const From* end,
             bool byteRuns, bool isWhole) {
@@ -170,7 +172,8 @@ void cutRun(Buffer<To>* buffer, const From* begin, const From** from, const From
   }
 }
 
-// Into a buffer, or without `to` only its length; the flags are those of utf_text.h. `convert` as for toNewText.
+// Converts a text into a buffer, or only measures it if `to` is null. The flags are those of
+// utf_text.h, and `convert` is called as by toNewText.
 template <class To, class From, class Convert>
 btkStatus toBuffer(To* to, size_t room, size_t* length, const From* from, int64_t count,
                    uint32_t flags, bool byteRuns, const Convert& convert) {
@@ -182,9 +185,9 @@ btkStatus toBuffer(To* to, size_t room, size_t* length, const From* from, int64_
   if (to && room == 0) return from == end ? BTK_E_OK : BTK_E_INVALID_ARG;
   btkUtfResult result = BTK_UTF_DONE;
   if (to) {
-    constexpr size_t kMost = 12;  // of an escape, which is what a character becomes at worst
+    constexpr size_t kMost = 12;  // the most units that a character can become, as an escape
     const From* const begin = from;
-    room = std::min<size_t>(room, kMost * (end - from) + 1);  // callers may say "no limit"
+    room = std::min<size_t>(room, kMost * (end - from) + 1);  // `room` may be as large as SIZE_MAX
     Buffer<To> buffer{to, to + room, hasZero};
     result = convert(&buffer, &from, end);
     if (result == BTK_UTF_FULL) {

@@ -1,4 +1,4 @@
-// What people see of a conversion: the host and its plug-in, followed by `contents --run`.
+// Tests what a user sees of a conversion: the host and its plug-in, followed by `contents --run`.
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -19,7 +19,8 @@ using testing::Not;
 
 class Contents : public testing::Test {
  protected:
-  // The exit status of `command`, whose output `contents --run` reads.
+  // Runs `command`, passes its output to `contents --run` and returns the exit status of the
+  // latter.
   int follow(const std::string& command) {
     const std::string line = "cd " + folder_.path + " && { " + command +
                              "; echo \"exit status $?\"; } 2>&1 | " CONTENTS
@@ -39,7 +40,7 @@ class Contents : public testing::Test {
   std::string output_, errors_;
 };
 
-// Each example of the page has its file's name in front.
+// On the page, the name of its file precedes each example.
 TEST_F(Contents, TheExamplesOfThePageAboutModelsConvert) {
   std::ifstream stream(DOCS "/models.md");
   const std::string page(std::istreambuf_iterator<char>(stream), {});
@@ -111,7 +112,8 @@ TEST_F(Contents, APackageShowsItsPartsAndLongOnesTheirWholeLength) {
   EXPECT_THAT(output_, HasSubstr("out/rail.")) << errors_;
 }
 
-// Parts that lie in files of their own, text files, and annotations, which aren't part of the size.
+// Also with parts in their own files, with text files, and with annotations, which don't count as
+// part of the size.
 TEST_F(Contents, EverySettingShowsTheSameParts) {
   folder_.write("block.prt", R"({"solids": [{"id": 10, "box": [40, 30, 10]}],
       "planes": {"BASE": {"id": 70}},
@@ -130,7 +132,7 @@ TEST_F(Contents, EverySettingShowsTheSameParts) {
   }
 }
 
-// Bodies of one shape may each have a place of their own.
+// The bodies of one shape can be at different places.
 TEST_F(Contents, AMergedShapeHasTheSizeOfTheWhole) {
   folder_.write("block.prt", R"({"solids": [{"id": 10, "box": [40, 30, 10]}]})");
   folder_.write("pair.asm", R"({"components": [{"id": 1, "model": "block.prt"},
@@ -251,7 +253,7 @@ TEST_F(Contents, ALongStageShowsItsTime) {
   EXPECT_THAT(folder_.read("screen"), testing::ContainsRegex("Loading a.prt, [1-9][0-9]* s"));
 }
 
-// Messages needn't say which part they are about.
+// A message needn't say to which part it refers, so the stage must remain visible above it.
 TEST_F(Contents, ATerminalKeepsTheStagesThatHadMessages) {
   if (!hasTerminals()) GTEST_SKIP() << "no terminals here";
   folder_.write("log",
@@ -265,7 +267,8 @@ TEST_F(Contents, ATerminalKeepsTheStagesThatHadMessages) {
   EXPECT_THAT(screen, Not(HasSubstr("Processing a.prt\r\n")));
 }
 
-// What options make the plug-in print must neither hide its stages nor get lost.
+// With some options the plug-in prints times and percentages. They must neither hide the stages nor
+// swallow messages.
 TEST_F(Contents, StampsAndPercentagesDontHideTheStages) {
   folder_.write("log",
                 "[0.125] Loading a.prt : 7%\b\b12%\b\b\btarn2ks Warning: odd\nCOMPLETE\n"

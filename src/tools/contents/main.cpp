@@ -1,5 +1,5 @@
-// Lists what is in structure files (.kss, .vdi, .ed) and the shape files that they name, also in
-// packages (.ksz):
+// Lists the contents of structure files (.kss, .vdi, .ed) and of the shape files to which they
+// refer, also in packages (.ksz):
 //
 //   out/frame.kss
 //   part        placed  triangles  size in mm     file
@@ -7,7 +7,8 @@
 //   post.prt         2         28  10 x 10 x 60   frame_2.ol
 //   2 parts in 3 places, 488 triangles, 2 kB in 3 files
 //
-// With --run it first starts the host that writes the file, or reads the messages of one; see run.h.
+// With --run it first starts the host, which writes the file, or reads the messages of a running
+// host; see run.h.
 #include <unistd.h>
 
 #include <algorithm>
@@ -38,7 +39,7 @@ size_t characterCount(const std::string& utf8) {
   return std::count_if(utf8.begin(), utf8.end(), [](char c) { return (c & 0xC0) != 0x80; });
 }
 
-// Without the columns that have nothing but their heads.
+// Prints a table, but leaves out columns that are empty except for their heading.
 void printTable(const std::vector<Row>& rows) {
   std::array<size_t, 5> widths = {};
   for (size_t i = 0; i < widths.size(); i++) {
@@ -65,7 +66,7 @@ std::string sizeOf(const std::optional<Box>& box) {
   std::string size;
   for (int axis = 0; axis < 3; axis++) {
     const double length = ((*box)[axis + 3] - (*box)[axis]) * kMillimetres;
-    char text[60];  // the longest float has 42 digits in mm
+    char text[60];  // the longest number has 42 digits in mm
     snprintf(text, sizeof text, length < 1000 ? "%.4g" : "%.0f", length);
     size += (axis > 0 ? " x " : "") + std::string(text);
   }
@@ -84,7 +85,8 @@ uint64_t sizeOnDisk(const fs::path& file) {
   return error ? 0 : size;
 }
 
-// By what a structure file calls them: scenes name their shapes without the endings.
+// Maps the names that structure files use to files. Scenes refer to their shapes without the
+// extension.
 std::map<std::string, std::string> indexFiles(const std::set<std::string>& files) {
   std::map<std::string, std::string> index;
   for (const std::string& file : files) {
@@ -94,7 +96,7 @@ std::map<std::string, std::string> indexFiles(const std::set<std::string>& files
   return index;
 }
 
-// All files that the structure files of a product were written with, and these themselves.
+// Returns the structure files of a product and all files that were written with them.
 std::set<std::string> filesOf(const Product& product, const fs::path& folder) {
   std::set<std::string> files(product.files.begin(), product.files.end());
   for (const std::string& structure : product.files) {
@@ -105,10 +107,11 @@ std::set<std::string> filesOf(const Product& product, const fs::path& folder) {
   return files;
 }
 
-// The table of a product's parts and drawings, and what they come to.
+// The table of a product's parts and drawings, and the totals.
 class Listing {
  public:
-  // `structure` is the file `name` itself, or what was in the package of that name.
+  // `structure` is the file to read: `name` itself or, if `name` is a package, a file extracted
+  // from it.
   Listing(const fs::path& name, const fs::path& structure)
       : name_(name),
         structure_(structure),
@@ -135,13 +138,14 @@ class Listing {
     return paths;
   }
 
-  // `ending` closes the line of totals.
+  // `ending` is appended to the line with the totals.
   void print(const std::string& ending) const {
     printf("%s\n", name_.c_str());
     if (rows_.size() > 1) printTable(rows_);
     uint64_t bytes = 0;
     for (const fs::path& file : files()) bytes += sizeOnDisk(file);
-    constexpr size_t kScreen = 40;  // lines, from which on the name has scrolled away
+    // In a longer table, the name has scrolled off the screen. So it is repeated with the totals.
+    constexpr size_t kScreen = 40;
     if (rows_.size() > kScreen) printf("%s: ", name_.c_str());
     printf("%s, %s in %s%s\n", totals().c_str(), kilobytes(bytes).c_str(),
            counted(files_.size(), "file").c_str(), ending.c_str());
@@ -163,7 +167,7 @@ class Listing {
     const ShapeFacts& facts = factsOf(shape);
     files_.insert(shape);
     places_ += component.places;
-    const bool isCounted = facts.triangles >= 0;  // some files don't tell
+    const bool isCounted = facts.triangles >= 0;  // false for formats that don't contain the number
     if (isCounted) {
       triangles_ =
           triangles_.value_or(0) + component.places * static_cast<uint64_t>(facts.triangles);
@@ -173,7 +177,8 @@ class Listing {
                      sizeOf(facts.box ? facts.box : component.box), shape});
   }
 
-  // Each shape is read once. Scenes also refer to shapes of others, which needn't be there.
+  // Reads a shape, each one only once. Scenes also refer to shapes of other products, which may be
+  // missing.
   const ShapeFacts& factsOf(const std::string& shape) {
     const auto [known, isNew] = facts_.try_emplace(shape);
     const fs::path file = folder_ / shape;
@@ -216,7 +221,8 @@ Listing listPackage(const fs::path& name) {
   throw std::runtime_error(name.string() + " has no structure file");
 }
 
-// Another job may be replacing the files that are read: a failure counts when it stays.
+// Reads a structure file or package. Another job may be replacing its files at the same time, so a
+// failure is only reported if it persists.
 std::optional<Listing> readListing(const fs::path& name, int tries = 3) {
   try {
     return name.extension() == ".ksz" ? listPackage(name) : Listing(name, name);
@@ -230,7 +236,7 @@ std::optional<Listing> readListing(const fs::path& name, int tries = 3) {
   return readListing(name, tries - 1);
 }
 
-// Lists one file. False when a file is missing or damaged.
+// Prints the contents of one file. Returns false if a file is missing or damaged.
 bool list(const fs::path& name) {
   const std::optional<Listing> listing = readListing(name);
   if (listing) listing->print("");
@@ -257,7 +263,7 @@ std::set<fs::path> withItsFiles(const fs::path& structure) {
   return files;
 }
 
-// The product's structure files, shapes and drawings. Empty for one that can't be read.
+// Returns the structure files, shapes and drawings of a product; empty if it can't be read.
 std::set<fs::path> filesOfProduct(const fs::path& structure) {
   std::set<fs::path> paths;
   try {
@@ -275,7 +281,8 @@ std::set<fs::path> filesOfProduct(const fs::path& structure) {
   return paths;
 }
 
-// What else the run has written: the same product for other viewers, and single files.
+// Lists the other files that the run has written: the same product for other viewers, and single
+// files.
 class Others {
  public:
   Others(const fs::path& output, fs::file_time_type start, const std::set<fs::path>& listed)
@@ -290,7 +297,7 @@ class Others {
   }
 
  private:
-  // Another run in this folder may have ended meanwhile.
+  // Another run in this folder may have finished at the same time. Its files aren't listed.
   void skipOtherProducts() {
     std::error_code error;
     for (const fs::directory_entry& entry : fs::directory_iterator(folder_, error)) {
@@ -333,9 +340,10 @@ class Others {
   std::set<fs::path> listed_;
 };
 
-// `host` is its command, or ends at once when its messages come on standard input.
+// Follows a run and lists its results. `host` is the command that starts the host, or an empty list
+// if the messages come from standard input.
 bool listRun(char** host) {
-  // Files are stamped with the last tick of the system's clock, which is up to 10 ms old.
+  // Files get the time of the system clock's last tick, which is up to 10 ms old.
   const fs::file_time_type begin = fs::file_time_type::clock::now() - std::chrono::milliseconds(10);
   const auto start = std::chrono::steady_clock::now();
   const Run run = *host ? followHost(host) : followRun(STDIN_FILENO);
@@ -369,7 +377,7 @@ bool listRun(char** host) {
       listing->print(ending);
       return isWhole;
     }
-    if (!isPackage) return false;  // a package may hold shapes alone
+    if (!isPackage) return false;  // a package may contain only shapes
   }
   const std::set<fs::path> files = withItsFiles(output);
   Others(output, begin, files);

@@ -33,7 +33,7 @@ struct Reader {
     for (size_t i = 0; i < bytes; i++) value |= uint32_t{static_cast<uint8_t>(taken[i])} << (8 * i);
     return value;
   }
-  uint32_t variable() {  // seven bits a byte
+  uint32_t variable() {  // seven bits in each byte
     uint32_t value = 0;
     for (int shift = 0; shift < 35; shift += 7) {
       const uint32_t byte = number(1);
@@ -42,7 +42,7 @@ struct Reader {
     }
     return value;
   }
-  // A text, or the number of one that the file holds once for all.
+  // Reads a text, or the index of a text that the file stores once for several places.
   std::string text(const std::vector<std::string>& symbols) {
     const uint32_t code = variable();
     if (code % 2 == 0) return std::string(take(code / 2));
@@ -73,7 +73,7 @@ std::string inflate(std::string_view member) {
 using Texts = std::vector<std::string>;
 using Components = std::vector<Component>;
 
-// Of a component that has a file of its own. Addresses on a server stay out.
+// Sets the structure file of a component, unless it is an address on a server.
 void setLink(Component* component, const std::string& file) {
   if (file.find("://") == std::string::npos) component->link = file;
 }
@@ -98,7 +98,7 @@ void readStructure(Reader section, const Texts& symbols, Components* components)
   enum { HAS_BOX = 1 };
   while (!section.data.empty()) {
     const uint32_t word = section.number(2);
-    if (word == 0) continue;  // ends the children of an element
+    if (word == 0) continue;  // end of the children of an element
     const uint32_t length = section.number(word >> 9 & 7);
     const uint32_t mask = section.number(word >> 12 & 7);
     Reader body{section.take(length)};
@@ -155,7 +155,7 @@ Components readBinary(std::string_view file) {
   return components;
 }
 
-// The value of an attribute of the element that `text` begins with; "" without it.
+// Returns an attribute of the XML element at the beginning of `text`, or "".
 std::string attribute(std::string_view text, const std::string& name) {
   text = text.substr(0, text.find('>'));
   const std::string start = " " + name + "=\"";
@@ -219,10 +219,11 @@ void extend(std::optional<Box>* box, const float point[3]) {
   }
 }
 
-using Matrix = std::array<float, 16>;  // for row vectors, the translation in row 4
+using Matrix = std::array<float, 16>;  // for row vectors, with the translation in row 4
 constexpr Matrix kIdentity = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
 
-// Where records stand that others name by their numbers before they come.
+// Transformations of regions and wireframes. A body refers to these records by number before they
+// come in the file.
 class Placements {
  public:
   void add(Reader* numbers, const Matrix& placement) {
@@ -238,13 +239,13 @@ class Placements {
   uint32_t count_ = 0;
 };
 
-// The vertices of the meshes that follow, of which the finest level shows some.
+// The vertices of a mesh. The finest level of detail may use only some of them.
 struct Vertices {
   std::string_view data;
-  size_t size = 0;  // bytes of one
+  size_t size = 0;  // bytes of each vertex
 
   void read(Reader record) {
-    record.number(1);  // what a vertex has beside its position
+    record.number(1);  // flags for the data of a vertex apart from its position
     const uint32_t count = record.number(4);
     data = record.data;
     size = count > 0 ? data.size() / count : 0;
@@ -262,8 +263,8 @@ struct Vertices {
   }
 };
 
-// Goes through the sections of a shape file. Annotations are faces, too: an attribute marks them, which
-// stands before their meshes.
+// Reads the sections of a shape file. Annotations are also stored as faces, but marked by an
+// attribute that precedes their meshes.
 class ShapeReader {
  public:
   void read(const std::string& records) {
@@ -326,7 +327,7 @@ class ShapeReader {
         vertices_.read(record);
         break;
       case LEVEL:
-        isFinest_ = record.number(4) == 0;  // from distance 0.0 on
+        isFinest_ = record.number(4) == 0;  // shown from distance 0
         break;
       case FAN:
       case STRIP:
@@ -339,7 +340,7 @@ class ShapeReader {
   }
 
   void readBody(Reader record) {
-    record.take(1 + sizeof(Box));  // what kind it is
+    record.take(1 + sizeof(Box));  // skips the kind of the body and its box
     placement_ = kIdentity;
     if (record.number(1) != 0) {
       memcpy(placement_.data(), record.take(sizeof placement_).data(), sizeof placement_);
@@ -355,7 +356,7 @@ class ShapeReader {
   }
 
   Vertices vertices_;
-  Matrix placement_ = kIdentity;  // of the body that the record belongs to
+  Matrix placement_ = kIdentity;  // transformation of the current body
   Placements regions_, wireframes_;
   uint32_t attributes_ = 0;
   uint32_t markOfAnnotations_ = ~uint32_t{0};
@@ -363,8 +364,8 @@ class ShapeReader {
   bool isAnnotation_ = false;
 };
 
-// Gathers a structure file and those that it is linked to. A linked component isn't there itself:
-// whoever places it places the last component of its file.
+// Joins a structure file with all files linked to it. A component that only refers to another file
+// is replaced by the last component of that file.
 class Gatherer {
  public:
   explicit Gatherer(fs::path folder) : folder_(std::move(folder)) {}
@@ -378,7 +379,7 @@ class Gatherer {
  private:
   static constexpr uint32_t UNFINISHED = ~uint32_t{0};
 
-  // Returns the place of the file's own component.
+  // Reads a file. Returns the index of its last component, which is the product in this file.
   uint32_t add(const std::string& name) {
     const auto [known, isNew] = roots_.try_emplace(name, UNFINISHED);
     if (!isNew) {
@@ -399,7 +400,8 @@ class Gatherer {
     return roots_[name] = places.back();
   }
 
-  // `places` are those of the components that stand before it in its file.
+  // Adds a component and returns its index. `places` maps the components that precede it in its
+  // file to their indices.
   uint32_t place(Component* component, const std::string& file,
                  const std::vector<uint32_t>& places) {
     for (uint32_t& child : component->children) {
@@ -423,7 +425,7 @@ class Gatherer {
   std::map<std::string, uint32_t> roots_;
 };
 
-// Other viewers get texts in the character set of their systems.
+// Converts names to UTF-8. Files for other viewers may have the character set of their system.
 Components inUtf8(Components components) {
   for (Component& component : components) {
     std::string name;
@@ -468,10 +470,11 @@ ShapeFacts readRecordedShape(std::string_view file) {
 std::vector<std::string> readFileList(const std::filesystem::path& structure) {
   const std::string name = "." + structure.filename().string() + ".shapes";
   std::vector<std::string> files;
-  for (const std::string folder : {"", "../"}) {  // recipes may give each kind of file a folder
+  // According to the recipe, structure files may be in a folder of their own.
+  for (const std::string folder : {"", "../"}) {
     std::ifstream stream(structure.parent_path() / (folder + name), std::ios::binary);
     std::string file;
-    std::getline(stream, file, '\0');  // the model
+    std::getline(stream, file, '\0');  // skips the name of the model
     while (std::getline(stream, file, '\0')) files.push_back(folder + file);
     if (!files.empty()) break;
   }

@@ -1,8 +1,9 @@
-// Reads structure files and the shape files that they name, as far as people ask about a product.
+// Reads structure files and the shape files to which they refer, as far as necessary to describe a
+// product.
 //
-// Records are walked by their sizes, so that most of what they hold needn't be known here. Failures
-// are std::runtime_error: those of readProduct and namingFile name the file, the others say only what
-// is wrong with it: "ends too early".
+// Most records are skipped by their size, so their content needn't be known here. Errors are
+// reported as std::runtime_error. readProduct and namingFile add the name of the file; the messages
+// of the other functions only say what is wrong with it, such as "ends too early".
 #pragma once
 
 #include <array>
@@ -14,43 +15,48 @@
 #include <string_view>
 #include <vector>
 
-using Box = std::array<float, 6>;  // least corner, greatest corner, in metres
+using Box = std::array<float, 6>;  // smallest, then greatest coordinates, in metres
 
 struct Component {
   std::string name;
-  std::string shape;       // its shape file, in scenes without the ending; "" without one
-  std::string link;        // a structure file of its own that describes it; "" without one
-  std::optional<Box> box;  // of the shape with its annotations
-  std::vector<std::string> drawings;  // their files
-  std::vector<uint32_t> children;     // a component that is placed twice stands here twice
-  uint64_t places = 0;                // in the whole product
+  std::string shape;       // its shape file, without extension in scenes; "" if it has none
+  std::string link;        // its own structure file, if another file describes it; otherwise ""
+  std::optional<Box> box;  // box of the shape with its annotations
+  std::vector<std::string> drawings;  // names of the drawing files
+  std::vector<uint32_t> children;     // indices; a component that is placed twice occurs twice
+  uint64_t places = 0;                // how often it occurs in the whole product
 };
 
 struct Product {
-  std::vector<Component> components;  // files as seen from the folder of the first one
-  std::vector<std::string> files;     // the structure files, the first one in front
+  std::vector<Component> components;  // file names are relative to the first structure file
+  std::vector<std::string>
+      files;  // the structure files, beginning with the one that was read first
 };
 
-// Of a structure file (.kss) with all that it is linked to, a scene (.vdi) or a file for the oldest
-// viewers (.ed). In the first one children stand before those that place them, the product itself
-// last; of the others there are the components with shapes.
+// Reads a structure file (.kss) with all files linked to it, a scene (.vdi) or a structure file for
+// the oldest viewers (.ed). For a .kss file, children come before the components that contain them,
+// and the product itself comes last. For the other formats, only components with shapes are
+// returned.
 Product readProduct(const std::filesystem::path& structure);
 
-// What a shape file shows from near: its triangles, -1 when it can't tell, and the box around its mesh.
+// What a shape file shows at the finest level of detail: the number of triangles (-1 if unknown)
+// and the box around them.
 struct ShapeFacts {
   int64_t triangles = -1;
   std::optional<Box> box;
 };
 
-// Of a binary .ol file, without making anything of it; no facts for any other.
+// Reads only the necessary records of a binary .ol file. For other files, the number of triangles
+// is -1.
 ShapeFacts readRecordedShape(std::string_view file);
 
-// The files that were written with one that can't name them all, as seen from its folder.
+// Returns the files that belong to a structure file but aren't named in it, relative to its folder.
+// The job has listed them in a separate file.
 std::vector<std::string> readFileList(const std::filesystem::path& structure);
 
 std::string readFile(const std::filesystem::path& name);
 
-// What `read` answers. Its failures get the file's name in front.
+// Returns the result of `read`, and adds the name of the file to the message of an exception.
 template <class Read>
 auto namingFile(const std::filesystem::path& file, Read read) {
   try {

@@ -17,15 +17,15 @@
 
 namespace {
 
-// The plug-in opens a line for each stage, "Loading frame.asm : ", and ends it with "COMPLETE". Other
-// messages may come in between.
+// Interprets the messages. The plug-in begins a line for each stage, such as "Loading frame.asm :
+// ", and ends it with "COMPLETE". Other messages may appear in between.
 class Follower {
  public:
   void take(char c) {
     if (c == '\n') {
       endLine();
     } else if (c == '\b') {
-      line_.clear();  // the percentage that stood there is out of date
+      line_.clear();  // the percentage printed before is outdated
       return;
     } else {
       line_ += c;
@@ -39,7 +39,7 @@ class Follower {
     line_.clear();
   }
 
-  // A stage that takes long says so: each second on a terminal, elsewhere each minute.
+  // Shows how long the current stage has taken: every second on a terminal, otherwise every minute.
   void showTime() {
     const auto seconds =
         std::chrono::duration_cast<std::chrono::seconds>(Clock::now() - stageStart_).count();
@@ -65,20 +65,22 @@ class Follower {
     return false;
   }
 
-  // Options put the time in front: "[0.125] ".
+  // With some options, each line begins with a time such as "[0.125] ".
   static std::string_view withoutStamp(std::string_view line) {
     const size_t end = line.starts_with('[') ? line.find("] ") : std::string_view::npos;
     return end == std::string_view::npos ? line : line.substr(end + 2);
   }
 
-  // One line that changes on a terminal, cut at its edge; elsewhere a line for each stage.
+  // Shows the current stage. On a terminal this is one line that is overwritten and cut off at the
+  // edge of the screen; otherwise each stage gets a line of its own.
   void showStage(const std::string& stage) {
     fprintf(stderr, isTerminal_ ? "\r\033[K\033[?7l%s\033[?7h" : "%s\n", stage.c_str());
   }
   void clearStage() const {
     if (isTerminal_) fputs("\r\033[K", stderr);
   }
-  // Above the first of its messages, which needn't say what they are about.
+  // Keeps the line of the current stage above the first of its messages, since a message needn't
+  // say to which part it refers.
   void keepStage() {
     clearStage();
     if (isTerminal_ && !isStageKept_) fprintf(stderr, "%s\n", stage_.c_str());
@@ -132,7 +134,8 @@ void reportNotStarted(const char* program) {
   fprintf(stderr, "Can't start %s: %s\n", program, strerror(errno));
 }
 
-// What it says comes to `output`. It ends with this process, however that ends.
+// Starts the host. Its messages are written to `output`. The host is ended when this process ends,
+// for whatever reason.
 void startHost(char** command, int output) {
   const pid_t self = getpid();
   host = fork();
@@ -173,7 +176,7 @@ Run followHost(char** command) {
   startHost(command, messages[1]);
   close(messages[1]);
   if (host < 0) return {};
-  if (pendingSignal != 0) kill(host, SIGTERM);  // it came before there was a host
+  if (pendingSignal != 0) kill(host, SIGTERM);  // the signal came before the host was started
   Run run = followRun(messages[0]);
   int status = 0;
   while (waitpid(host, &status, 0) < 0 && errno == EINTR) {}
@@ -185,7 +188,8 @@ Run followHost(char** command) {
   return run;
 }
 
-// A shell ends its loop when what it ran died of Ctrl-C, not when that gave a status.
+// Ends this process by the signal that it has received. If it returned a status instead, a shell
+// loop would continue after Ctrl-C.
 void endBySignal() {
   if (pendingSignal == 0) return;
   signal(pendingSignal, SIG_DFL);

@@ -1,21 +1,22 @@
-// Follows a run of the host: shows what it works on, and passes on what it has to say.
+// Follows a run of the host: shows what the host is working on, and prints its messages.
 #pragma once
 
 #include <cstdint>
 #include <string>
 
 struct Run {
-  int status = -1;     // of the host; -1 when it never ended
-  std::string output;  // the job's main file
+  int status = -1;     // exit status of the host; -1 if it never ended
+  std::string output;  // main file that the job has written
   uint64_t warnings = 0;
-  uint64_t errors = 0;  // each tells of something that the result lacks
+  uint64_t errors = 0;  // each one means that something is missing in the result
 };
 
-// Reads the messages of a host and its plug-in to their end, and behind them a line
-// "exit status N". Stages and messages go to standard error.
+// Reads the messages of a host and its plug-in up to their end, where a line "exit status N"
+// follows. Stages and messages are printed to standard error.
 Run followRun(int messages);
 
-// Starts the host with its arguments, behind which stands a null, and follows it. A signal that would end
-// this process ends the host, and waits until endBySignal.
+// Starts the host and follows it. `command` is a null-terminated list with the path of the host and
+// its arguments. A signal such as Ctrl-C ends the host, but this process continues until
+// endBySignal.
 Run followHost(char** command);
 void endBySignal();

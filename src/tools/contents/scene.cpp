@@ -1,5 +1,5 @@
-// Structure files for other viewers. The layouts stand at the head of their writers: writers/vdi and
-// writers/ed.
+// Reads structure files for other viewers. The layouts are described in their writers: writers/vdi
+// and writers/ed.
 #include "tools/contents/scene.h"
 
 #include <algorithm>
@@ -13,7 +13,7 @@ namespace {
 
 using Components = std::vector<Component>;
 
-// The next line without the blanks in front of it.
+// Takes the next line from the text and removes its leading blanks.
 std::string_view takeLine(std::string_view* text) {
   const size_t end = std::min(text->find('\n'), text->size());
   std::string_view line = text->substr(0, end);
@@ -22,7 +22,7 @@ std::string_view takeLine(std::string_view* text) {
   return line;
 }
 
-// What stands in quotation marks behind `start`; "" without it. Escapes: \" \\ \0x4e
+// Returns the quoted text after `start`, or "". It may contain the escape sequences \" \\ \0x4e.
 std::string quoted(std::string_view line, std::string_view start) {
   const size_t at = line.find(std::string(start) + '"');
   if (at == std::string_view::npos) return "";
@@ -41,7 +41,7 @@ std::string quoted(std::string_view line, std::string_view start) {
   return text;
 }
 
-// Blocks that a line opens, less those that it closes.
+// Returns how many blocks a line opens, minus the number that it closes.
 int depthChange(std::string_view line) {
   int change = 0;
   bool isText = false;
@@ -60,7 +60,7 @@ Components readScene(std::string_view file) {
   struct Open {
     Component component;
     std::string id;
-    int depth;  // around it
+    int depth;  // nesting depth outside the component
   };
   Components components;
   std::map<std::string, uint32_t> byId;
@@ -95,7 +95,7 @@ Components readRecords(std::string_view file) {
   std::string property;
   while (!file.empty()) {
     const std::string_view line = takeLine(&file);
-    size_t start = 0;  // of the fifth field
+    size_t start = 0;  // start of the fifth field
     for (int i = 0; i < 5 && start < line.size(); i++) {
       start = std::min(line.find(' ', start), line.size() - 1) + 1;
     }

@@ -1,13 +1,15 @@
-// Inside the tool: structure files for other viewers.
+// Inside the tool: reads structure files for other viewers.
 #pragma once
 
 #include "tools/contents/product.h"
 
-// Of a scene (.vdi). Children come first, the product last; shapes are named without their ending.
+// Reads a scene (.vdi). Children come first, the product last. Shapes are named without their
+// extension.
 std::vector<Component> readScene(std::string_view file);
 
-// Of a structure file for the oldest viewers (.ed): a component for each occurrence.
+// Reads a structure file for the oldest viewers (.ed). Every occurrence of a part is a component of
+// its own.
 std::vector<Component> readRecords(std::string_view file);
 
-// One component for all occurrences of a shape under one name.
+// Joins all occurrences with the same shape and the same name to one component.
 std::vector<Component> joinOccurrences(const std::vector<Component>& components);

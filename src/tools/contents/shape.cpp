@@ -17,7 +17,8 @@
 
 namespace {
 
-// Of the meshes that are left: the vertex tree's own box still holds the annotations.
+// Computes the box from the meshes that were read. The octree's own box also contains the
+// annotations.
 std::optional<Box> boxOf(const dvfShape* shape) {
   Box box;
   dotBoxClear(box.data());
@@ -42,7 +43,7 @@ ShapeFacts readShape(const std::filesystem::path& shape) {
   drcpFile recipe = {};
   dvfFile file = {};
   file.recipe = &recipe;
-  file.outputFlags = DVF_OUTPUT_TESSELLATION;  // and no annotations
+  file.outputFlags = DVF_OUTPUT_TESSELLATION;  // without annotations
   file.appearances = dappFileCreate();
   file.edgeStyles = dglEdgeLineStyleListCreate();
   dvfAssembly* node = dvfAssemblyCreate();

@@ -1,12 +1,13 @@
-// Records have numbers that count on from 1, and name the record that they belong to:
+// Records are numbered from 1. Each one names the record to which it belongs:
 //
-//   C 1 0                    a component, in no other one
+//   C 1 0                    a component; 0: it belongs to no other one
 //   I 2 1 0 0 frame          its name
-//   P 3 1                    a property of it
-//   N 4 3 0 0 Length_Unit    the property's name
-//   V 5 3 0 0 M              and value
+//   P 3 1                    one of its properties
+//   N 4 3 0 0 Length_Unit    name of the property
+//   V 5 3 0 0 M              value of the property
 //
-// Each occurrence of a part is a component of its own, with everything that its definition has.
+// Each occurrence of a part is a separate component and repeats everything that the part's
+// definition has.
 #include "writers/ed/writer.h"
 
 #include <algorithm>
@@ -46,8 +47,8 @@
 
 namespace {
 
-constexpr double kSmallScale = 0.0001;  // what counts as the same size
-constexpr int32_t kOldestType = 29;     // the one component type that mode 1 knows
+constexpr double kSmallScale = 0.0001;  // sizes that differ by less count as equal
+constexpr int32_t kOldestType = 29;     // the only component type that mode 1 knows
 
 template <class... Numbers>
 std::string format(const char* format, Numbers... numbers) {
@@ -56,7 +57,7 @@ std::string format(const char* format, Numbers... numbers) {
   return text;
 }
 
-// Chooses what the file's texts are converted to.
+// Selects the character set of the texts in the file, and restores the previous one in the end.
 class OutputCharSet {
  public:
   explicit OutputCharSet(int32_t set) : before_(dpgWriterCharSetGet()) { dpgWriterCharSetSet(set); }
@@ -76,7 +77,7 @@ class Writer {
     states_.charSet = dpgWriterCharSetGet();
   }
 
-  // False when the stream took less, or after reporting what else failed.
+  // Returns false if writing failed. Errors other than those of the stream have been reported then.
   bool write() {
     if (dpgWriterCharSetGet() == DPG_CHARSET_UTF8) isUtf8_ = true;
     return writeComponent(file_->top, 0) && good_ && states_.write(file_);
@@ -103,7 +104,7 @@ class Writer {
     put(letter + format(" %d %d 0 0 ", ++records_, parent) + text + "\n");
   }
 
-  // The first value brings the property with it.
+  // A property of a component. Its record is written together with its first value.
   class Property {
    public:
     Property(Writer* writer, int32_t component, std::string name, int32_t group = 0)
@@ -130,9 +131,10 @@ class Writer {
     Property(this, component, name).add(value);
   }
 
-  // ---- What a component has
+  // ---- The properties of a component
 
-  // Null, after an error, for a component that nobody could name.
+  // Returns the name of a component. Reports an error and returns null if it has no name and isn't
+  // an instance of a part.
   const char* nameOf(const dvfAssembly* node, std::string* buffer) {
     if (node->name) return node->name;
     if (!node->instanceOf) {
@@ -167,7 +169,7 @@ class Writer {
     }
   }
 
-  // The name of a file as this one refers to it.
+  // Returns the path of a file relative to the folder of this structure file.
   std::string reference(const char* fileName) const {
     return dvfFileOutputReference(file_, DVF_FOLDER_VIEWER, file_->outputName, DVF_FOLDER_VIEWER,
                                   fileName);
@@ -184,7 +186,8 @@ class Writer {
     if (source->form) putProperty(component, "ksSourceFormName", fromDapi(source->form));
   }
 
-  // False when the job must end: a state that can't be written is reported and left out.
+  // Writes references to the author's states. A state that can't be written is reported and left
+  // out. Returns false if the whole job must end.
   bool putStates(dvfAssembly* node, int32_t component, const char* name) {
     static const char* const kNames[] = {"__ks_modelviewstate", "__ks_modelexplodestate",
                                          "__ks_modelalternaterep", "__ks_modelsectioncut",
@@ -228,7 +231,8 @@ class Writer {
     }
   }
 
-  // The sizes go with a sign: the file knows rotations and no mirrors.
+  // The file format knows rotations, but no mirrors. So a mirrored component gets negative scale
+  // factors.
   void putPlacement(const dvfAssembly* node, int32_t component, const char* name) {
     const double* matrix = node->transform;
     if (dmdMatrixIsIdentity(matrix) && node->instanceOf) matrix = node->instanceOf->transform;
@@ -382,8 +386,9 @@ class Writer {
   bool good_ = true;
   int32_t records_ = 0;
   dvfStateTexts states_;
-  std::unordered_map<std::string, int32_t> groups_;          // their records
-  std::unordered_map<const dvfAssembly*, int32_t> unnamed_;  // instances so far
+  std::unordered_map<std::string, int32_t> groups_;  // record number of each attribute group
+  // Number of unnamed instances of each part so far.
+  std::unordered_map<const dvfAssembly*, int32_t> unnamed_;
 };
 
 }  // namespace

@@ -1,9 +1,9 @@
-// The structure text of older viewers (.ed): one record a line, a property each for everything that
-// a component has.
+// Writes the structure text of older viewers (.ed): one record in each line, and one property for
+// each attribute of a component.
 #pragma once
 
 struct dvfFile;
 
-// `mode` is 1 for the first viewers, 2 for those that know types and attribute groups. 1 when the
-// file was written, 0 after reporting why not.
+// Writes the structure file. `mode` is 1 for the first viewers, 2 for those that know component
+// types and attribute groups. Returns 1 on success, 0 after it has reported an error.
 int dvfEd1Write(dvfFile* file, int mode);

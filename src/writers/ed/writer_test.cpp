@@ -13,7 +13,7 @@
 
 namespace {
 
-// The assembly "top" places the part "bolt" twice.
+// The assembly "top" contains the part "bolt" twice.
 struct EdTest : testing::Test, dvfTestBareFile {
   EdTest() {
     recipe.adapter = dregNodeCreate("adapter");

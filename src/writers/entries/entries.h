@@ -1,4 +1,4 @@
-// Makes the writers known to the structure model, which chooses among them by the recipe.
+// Registers all writers with the structure model, which chooses among them according to the recipe.
 #pragma once
 
 void dvfWritersInit();

@@ -1,15 +1,19 @@
-// Layout, big-endian:
-//   1      0xFE
+// Layout, big-endian. The first column gives the sizes of the fields in bytes, the second one their
+// contents:
+//
+//   1        0xFE
 //   2 4 2 2  3, 1, 6, 9
-//          for each group of triangles in full detail:
-//   2 2    2, 2
-//   4      length of the name, then the name: "G1", "G2" ...
-//   2 2    3, 3
-//   3 x 4  diffuse colour (single-precision numbers)
-//   2 4 2  5, 1, 1
-//   4      number of positions, then x, y and z of each
-//   4      four times the number of triangles
-//   4 x 4  for each triangle: 3, then the places of its corners among the positions
+//
+// Then for each group of triangles in full detail:
+//
+//   2 2      2, 2
+//   4        length of the name, then the name: "G1", "G2" ...
+//   2 2      3, 3
+//   3 x 4    diffuse colour (single-precision numbers)
+//   2 4 2    5, 1, 1
+//   4        number of positions, then x, y and z of each
+//   4        four times the number of triangles
+//   4 x 4    for each triangle: 3, then the indices of its three positions
 #include "writers/gbf/writer.h"
 
 #include <bit>

@@ -1,9 +1,9 @@
-// Triangle-group files (.gbf): the triangles of one node, grouped by appearance, for reviews.
+// Writes triangle-group files (.gbf) for reviews: the triangles of one node, grouped by appearance.
 #pragma once
 
 struct dvfAssembly;
 struct dvfFile;
 
-// Writes the node's shape. 0 when the file was written, or when there is no triangle and so no file;
-// -1 when it failed: then it was reported, unless the node has no shape.
+// Writes the shape of a node. Returns 0 on success. A shape without triangles gets no file, which
+// is no error. Returns -1 if the node has no shape, or after it has reported an error.
 int dvfGbfShapeWrite(dvfFile* file, dvfAssembly* node);

@@ -30,7 +30,8 @@ struct Gbf : testing::Test, TestShape {
 
 TEST_F(Gbf, Layout) {
   dotGroupAddTriangle(shape->octree, group, corners[2], corners[1], corners[3]);
-  dotGroupAddTriangle(shape->octree, group, corners[0], corners[1], corners[2]);  // now the first
+  // The first triangle in the list now.
+  dotGroupAddTriangle(shape->octree, group, corners[0], corners[1], corners[2]);
   ASSERT_EQ(dvfGbfShapeWrite(file.get(), node), 0);
   EXPECT_EQ(hexOf(file.read("out/frame.gbf")),
             "fe0003000000010006"

@@ -28,19 +28,20 @@ std::string colourOf(const dappMaterial* material) {
   return text;
 }
 
-// "D10U5": ten down, five up. Without a gap it is no line type.
+// Whether an appearance has a line pattern such as "D10U5": pen down for 10, up for 5. A pattern
+// without a gap is a solid line.
 bool hasPattern(const dappAppearance* appearance) {
   const dappImageRef* pattern = appearance->imageRef;
   return pattern && pattern->name && std::string(pattern->name).find('U') != std::string::npos;
 }
 
-// Place among the texts; -1 when it isn't there.
+// Returns the index of a text in the list, or -1.
 int find(const std::vector<std::string>& texts, const std::string& text) {
   const auto found = std::find(texts.begin(), texts.end(), text);
   return found == texts.end() ? -1 : static_cast<int>(found - texts.begin());
 }
 
-// Lengths of dashes and gaps by turns, starting with a dash; -1 for a dot.
+// Returns the lengths of dashes and gaps in alternation, starting with a dash; -1 stands for a dot.
 std::vector<double> lengthsOf(const std::string& pattern) {
   std::vector<double> lengths;
   char previous = 'U';
@@ -69,7 +70,7 @@ std::vector<double> lengthsOf(const std::string& pattern) {
   return lengths;
 }
 
-// In percent of the whole pattern, as the plotter wants them.
+// Returns the lengths as percentages of the whole pattern, as plotters need them.
 std::string sharesOf(const std::string& pattern) {
   std::vector<double> lengths = lengthsOf(pattern);
   double total = 0;

@@ -40,12 +40,12 @@ struct Axis {
 };
 
 struct View {
-  float scale;  // units of the drawing in one of the shape
+  float scale;  // drawing units for one unit of the shape
   Axis x, y;
 };
 
-// Bits 0 and 1 of the recipe's code name the axis that is drawn upwards, bits 4 and 5 the one to the
-// right. Bits 2 and 6 turn them round.
+// Chooses the axes of the drawing. In the recipe's code, bits 0 and 1 are the axis that points up,
+// bits 4 and 5 the axis that points to the right; bits 2 and 6 reverse these axes.
 View chooseView(const dvfFile* file, const float box[6]) {
   enum { X_AGAINST_Y = 1, X_AGAINST_Z = 2, Y_AGAINST_Z = 18 };
   const float x = box[3] - box[0], y = box[4] - box[1], z = box[5] - box[2];
@@ -90,7 +90,7 @@ class Drawing {
   }
 
  private:
-  // In full detail, with those of annotations that lie in a plane.
+  // Visits all groups in full detail, including those of annotations that lie in a plane.
   template <class Action>
   void forEachGroup(Action action) const {
     for (const dvfBody* body = shape_->bodies; body; body = body->next) {

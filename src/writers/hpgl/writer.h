@@ -1,10 +1,10 @@
-// Drawings of shapes: HP-GL/2 files (.plt) that show the meshes from one side, on which axis the
-// shape is thinnest, with a pen for each colour.
+// Drawings of shapes: HP-GL/2 files (.plt) with a pen for each colour. They show the mesh along the
+// axis in which the shape is thinnest.
 #pragma once
 
 struct dvfAssembly;
 struct dvfFile;
 
-// Draws the node's shape and notes the drawing on the node. 0, or -1 when it failed: then it was
-// reported, unless the node has no shape.
+// Draws the shape of a node and registers the drawing as a viewable of the node. Returns 0 on
+// success. Returns -1 if the node has no shape, or after it has reported an error.
 int dvfHpglShapeWrite(dvfFile* file, dvfAssembly* node);

@@ -24,7 +24,7 @@ namespace {
 
 class Hpgl : public testing::Test {
  protected:
-  Hpgl() { file_.set("adapter/shapeDrawingHpglAcc", "10"); }  // raised to 1000
+  Hpgl() { file_.set("adapter/shapeDrawingHpglAcc", "10"); }  // the least accuracy allowed is 1000
 
   dappAppearance* look(float red, const char* pattern = nullptr, float length = 0) {
     const float colour[3] = {red, 0, 0};
@@ -61,7 +61,7 @@ class Hpgl : public testing::Test {
   dvfTestFile file_;
 };
 
-// Flat along z, two units long: 500 units of the drawing for each.
+// The shape is flat along z and two units long, so one unit is drawn as 500.
 TEST_F(Hpgl, DrawsEachColourWithItsPen) {
   file_->context.appearance = look(1);
   file_.addTriangle(file_->top, 2, 1);
@@ -81,13 +81,13 @@ TEST_F(Hpgl, DrawsEachColourWithItsPen) {
 TEST_F(Hpgl, LooksAlongTheThinnestAxis) {
   const struct {
     float size[3];
-    const char* code;  // of the recipe
+    const char* code;  // the recipe's code for the axes
     const char* line;
   } cases[] = {{{2, 1, 0.5f}, "-1", "PA0,0PDPA1000,500PU"},
                {{2, 0.5f, 1}, "-1", "PA0,0PDPA1000,500PU"},
                {{0.5f, 2, 1}, "-1", "PA0,0PDPA1000,500PU"},
                {{2, 1, 0.5f}, "18", "PA0,0PDPA1000,500PU"},
-               {{2, 1, 0.5f}, "69", "PA1000,500PDPA0,0PU"}};  // x and y, both turned round
+               {{2, 1, 0.5f}, "69", "PA1000,500PDPA0,0PU"}};  // both axes reversed
   for (const auto& c : cases) {
     SCOPED_TRACE(c.code);
     if (file_->top->shape) dvfAssemblyDeleteShape(file_->top);
@@ -97,7 +97,8 @@ TEST_F(Hpgl, LooksAlongTheThinnestAxis) {
   }
 }
 
-// They would cover its lines, which take the first other look.
+// Triangles would cover the lines of a wireframe. These lines get the first appearance that isn't
+// the default.
 TEST_F(Hpgl, LeavesTrianglesOutOfAWireframe) {
   file_->context.appearance = look(1);
   file_.addTriangle(file_->top, 2, 1);
@@ -128,7 +129,7 @@ TEST_F(Hpgl, LineTypesAlternateDashesAndGaps) {
   }
 }
 
-// Nobody joined them.
+// Lines that belong to no polyline must be drawn too.
 TEST_F(Hpgl, DrawsLinesThatStandForThemselves) {
   addLine(2, 1, 0);
   dotGroup* group = file_->top->shape->octree->lodSets->lods->groups;

@@ -28,7 +28,7 @@ void putRun(std::string* bytes, Run* run, int width, const Indices& indices, uin
 
 int bytesOf(uint64_t number) { return (std::bit_width(number) + 7) / 8; }
 
-// How the indices of a mesh or an edge line are stored.
+// How the indices of a mesh or an edge line are stored: relative to `base`, in `width` bytes.
 struct Window {
   uint32_t base;
   int width;
@@ -69,10 +69,11 @@ class BinaryWriter {
     return std::move(bytes_);
   }
 
-  // ---- For putParts
+  // ---- Functions called by putParts
 
   void openLook(const Look& look) {
-    if (look.isWireframe) return open(WIREFRAME);  // of plain vertices, which are the list 0
+    // A wireframe uses only plain vertices, which are list 0.
+    if (look.isWireframe) return open(WIREFRAME);
     std::string data;
     uint32_t flags = 0;
     if (const uint32_t list = numberOf(look.list)) {
@@ -191,7 +192,8 @@ class BinaryWriter {
 
   // ---- Vertices
 
-  // Of a list of vertices: lists without any don't count.
+  // Returns the number of a vertex list in the file. Empty lists aren't written, so they aren't
+  // counted.
   uint32_t numberOf(ListKind kind) const {
     return static_cast<uint32_t>(std::count_if(scene_.lists, scene_.lists + kind,
                                                [](const auto& l) { return !l.positions.empty(); }));
@@ -262,9 +264,10 @@ class BinaryWriter {
       std::string data;
       Run run(window.width);
       const bool isList = primitives.tag == SINGLE_TRIANGLES || primitives.tag == SINGLE_LINES;
-      const size_t each = primitives.tag == SINGLE_TRIANGLES ? 3 : 2;  // vertices of one in a list
-      const size_t more =
-          primitives.tag == POLYLINES ? 1 : 2;  // than triangles or lines in a chain
+      // Vertices of a single triangle or line.
+      const size_t each = primitives.tag == SINGLE_TRIANGLES ? 3 : 2;
+      // A chain has this many vertices more than triangles or lines.
+      const size_t more = primitives.tag == POLYLINES ? 1 : 2;
       if (!isList) putVarint(&data, primitives.chains.size());
       for (const Indices& chain : primitives.chains) {
         putVarint(&data, isList ? chain.size() / each : chain.size() - more);

@@ -25,12 +25,12 @@ bool hasTriangles(const dotGroup* group) {
   return group->triangles || group->strips || group->fans;
 }
 
-// The triangles alone: points and texts have no records.
+// Whether a group contains only triangles. Such a group is written as TRIANGLES.
 bool isTrianglesOnly(const dotGroup* group) {
   return !group->lines && !group->points && !group->texts;
 }
 
-// Whether its triangles go with the edges around them.
+// Whether a face is written together with the edges around it.
 bool isBounded(const dglFace* face) {
   if (!face->surface) return false;
   if (!face->tessellation || !face->tessellation->lods) return true;
@@ -95,7 +95,8 @@ class Collector {
     return known->second;
   }
 
-  // A plain vertex is a position.
+  // Returns the index of a vertex in its list, and adds it if necessary. Plain vertices at the same
+  // position are the same vertex.
   uint32_t numberOf(const dotVertex* vertex, ListKind kind) {
     VertexList& list = scene_.lists[kind];
     const void* key = kind == PLAIN ? static_cast<const void*>(vertex->coord) : vertex;
@@ -179,13 +180,13 @@ class Collector {
     }
   }
 
-  // False when there is nothing in full detail.
+  // Adds the groups in full detail as meshes. Returns false if there are none.
   bool addMeshes(const dotLodSet* set, const LayerUse& layers, const Indices* edgeLines = nullptr) {
     bool hasGroup = false;
     writers::forEachFullGroup(set, [&](const dotGroup* group) {
       hasGroup = true;
       if (!hasTriangles(group) && !group->lines) return;
-      // What has no appearance of its own is an edge, unless there are triangles.
+      // A group without an appearance of its own contains edges, unless it has triangles.
       const bool isWireframe = group->appearance == dotDefaultAppearance && !hasTriangles(group);
       if (isWireframe && !(file_->outputFlags & DVF_OUTPUT_WIREFRAME)) return;
       Part part{MESH};
@@ -214,7 +215,7 @@ class Collector {
 
   // ---- Edges
 
-  // One chain of all lines, as far as they hang together.
+  // Joins the lines of a group to a single chain, as far as they are connected.
   static Vertices chainOf(const dotGroup* group) {
     const std::vector<Vertices> lines = writers::linesOf(group);
     Vertices chain = lines.front();
@@ -236,8 +237,8 @@ class Collector {
     return chain;
   }
 
-  // The number of the edge's line, which is added when it has none yet. Without wireframes in the
-  // file it has no points.
+  // Returns the index of an edge line, and adds the line if necessary. It has no points if the file
+  // contains no wireframes.
   uint32_t edgeLineOf(const dglMSCurve* edge) {
     const auto [known, isNew] = edgeLines_.emplace(edge, static_cast<uint32_t>(edgeLines_.size()));
     if (!isNew) return known->second;
@@ -279,7 +280,7 @@ class Collector {
     const writers::Placement placement(body);
     placement_ = &placement;
     if (body != shape_->bodies && !std::equal(body->transform, body->transform + 16, transform_)) {
-      positions_.clear();  // the same ones lie elsewhere now
+      positions_.clear();  // this body is placed differently
       for (auto& known : vertices_) known.clear();
     }
     std::copy_n(body->transform, 16, transform_);
@@ -309,7 +310,7 @@ class Collector {
   std::map<Indices, uint32_t> layerGroups_;
   std::unordered_map<const dglMSCurve*, uint32_t> edgeLines_;
 
-  // Of the current body.
+  // State for the current body
   Body* body_ = nullptr;
   const writers::Placement* placement_ = nullptr;
   float transform_[16];
@@ -337,8 +338,8 @@ std::vector<MaterialValues> valuesOf(const dappMaterial* material) {
   const auto is = [](const float colour[3], float grey) {
     return std::count(colour, colour + 3, grey) == 3;
   };
-  constexpr double kSameColour = 0.0001;  // a fraction of what 8 bits can show
-  bool follows = true;                    // the diffuse colour from the ambient one
+  constexpr double kSameColour = 0.0001;  // much less than a step of an 8-bit colour
+  bool follows = true;                    // whether the diffuse colour results from the ambient one
   for (int i = 0; i < 3; i++) {
     follows &= std::fabs(material->diffuse[i] - 0.85 * material->ambient[i]) < kSameColour;
   }

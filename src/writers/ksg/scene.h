@@ -1,5 +1,5 @@
-// Inside the library: a shape in full detail as geometry files have it, before it becomes bytes or
-// text. All numbers count from 0.
+// Inside the library: the content of a geometry file before it is written as binary or text form.
+// It describes a shape in full detail. All indices start at 0.
 #pragma once
 
 #include <array>
@@ -20,17 +20,17 @@ enum ListKind : uint8_t { PLAIN, NORMALS, COLOURS };
 constexpr int kListKinds = 3;
 
 struct VertexList {
-  Indices positions;          // of each vertex, in Scene::positions
-  std::vector<float> values;  // three of each normal, four of each colour
+  Indices positions;          // index into Scene::positions for each vertex
+  std::vector<float> values;  // three for each normal, four for each colour
 };
 
 struct LayerUse {
   enum Kind : uint8_t { NONE, ONE, SEVERAL } kind = NONE;
-  uint32_t number = 0;  // of the layer or the group of layers
+  uint32_t number = 0;  // index of the layer or the group of layers
   bool operator==(const LayerUse&) const = default;
 };
 
-// What one MESH_GROUP or WIREFRAME holds.
+// The common properties of all meshes in one MESH_GROUP or WIREFRAME.
 struct Look {
   bool isWireframe = false;
   ListKind list = PLAIN;
@@ -41,14 +41,16 @@ struct Look {
 
 struct Primitives {
   Tag tag;
-  std::vector<Indices> chains;  // vertices; one chain of single triangles or lines
+  // Indices of vertices; single triangles or lines are all in one chain.
+  std::vector<Indices> chains;
 };
 
-// A mesh or, as EDGE_LINE, an edge with one polyline of plain vertices or nothing.
+// A mesh. With the tag EDGE_LINE it is an edge, which has one polyline of plain vertices or
+// nothing.
 struct Part {
   Tag tag;
   Look look = {};
-  Indices edgeLines = {};  // around a FACE
+  Indices edgeLines = {};  // the edges around a FACE
   std::vector<Primitives> primitives = {};
 };
 
@@ -64,25 +66,29 @@ struct Layer {
 };
 
 struct Scene {
-  std::vector<const dappMaterial*> materials;  // of the appearances in use; null for none
+  // The material of each appearance in use; null if the appearance has none.
+  std::vector<const dappMaterial*> materials;
   std::vector<Layer> layers;
   std::vector<Indices> layerGroups;
-  std::vector<std::array<float, 3>> positions;  // those of plain vertices first, in their order
+  // The positions of plain vertices come first, in their order.
+  std::vector<std::array<float, 3>> positions;
   VertexList lists[kListKinds];
   std::vector<Body> bodies;
 };
 
 Scene sceneOf(const dvfFile* file, const dvfShape* shape);
 
-// The fields that an appearance needs, as places in kMaterialFields. None for null.
+// Returns the values that must be stored for a material, with their indices in kMaterialFields.
+// Empty if `material` is null.
 struct MaterialValues {
   size_t field;
   std::array<float, 4> values;
 };
 std::vector<MaterialValues> valuesOf(const dappMaterial* material);
 
-// Parts of one look follow each other in one group. An edge line may stand there, too, but not in a
-// wireframe. `Output` has openLook, closeLook, putEdgeLine and putMesh.
+// Writes the parts of a body. Successive parts with the same Look are put into one group. Edge
+// lines may be inside a mesh group, but not inside a wireframe. `Output` must have the functions
+// openLook, closeLook, putEdgeLine and putMesh.
 template <class Output>
 void putParts(const Body& body, Output* output) {
   const Look* open = nullptr;
@@ -106,7 +112,7 @@ void putParts(const Body& body, Output* output) {
   close();
 }
 
-// Each is the whole content: of the section, and of the file.
+// binarySection returns the whole section of a binary file, textFile the whole text file.
 std::string binarySection(const Scene& scene);
 std::string textFile(const Scene& scene);
 

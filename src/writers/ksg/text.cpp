@@ -1,5 +1,5 @@
-// The text form: the tree of records.h in XML, without layers, with plain numbers. All lists of vertices
-// have one numbering; a plain vertex is any one at its place.
+// The text form: the tree of records.h as XML, without layers and with plain numbers. All vertex
+// lists are numbered together, and a plain vertex is replaced by any vertex at the same position.
 #include <charconv>
 
 #include "writers/ksg/scene.h"
@@ -54,7 +54,7 @@ class TextWriter {
     return text_ + "</KS_FILE>\n";
   }
 
-  // ---- For putParts
+  // ---- Functions called by putParts
 
   void openLook(const Look& look) {
     if (look.isWireframe) return open("wireframe");
@@ -120,9 +120,9 @@ class TextWriter {
 
   void putPool() {
     constexpr uint32_t kNone = UINT32_MAX;
-    Indices places(scene_.positions.size(), kNone);  // the first vertex at each position
+    Indices places(scene_.positions.size(), kNone);  // index of the first vertex at each position
     uint32_t count = 0;
-    Indices vertices[kListKinds];  // to be written, by their places in the lists
+    Indices vertices[kListKinds];  // indices of the vertices to be written
     for (const ListKind kind : {NORMALS, COLOURS, PLAIN}) {
       const Indices& positions = scene_.lists[kind].positions;
       for (uint32_t i = 0; i < positions.size(); i++) {
@@ -161,7 +161,7 @@ class TextWriter {
   const Scene& scene_;
   std::string text_;
   size_t depth_ = 0;
-  Indices numbers_[kListKinds];  // of all vertices
+  Indices numbers_[kListKinds];  // number of each vertex in the file
 };
 
 }  // namespace

@@ -9,7 +9,7 @@
 
 namespace {
 
-// A red triangle in a face of a solid.
+// A red triangle that belongs to a face of a solid.
 struct Ksg : testing::Test, TestShape {
   Ksg() {
     file->context.bodyKind = DVF_BODY_SOLID;
@@ -73,7 +73,7 @@ TEST_F(Ksg, Binary) {
             "0000"
             "271202010141"  // the hidden layer "A"
             "2802010a"
-            "290203020001"  // both
+            "290203020001"  // group of both layers
             "22123501"      // 53 bytes: a box and three plain vertices
             "000000000000000000000000"
             "0000803f0000004000000000"
@@ -91,7 +91,7 @@ TEST_F(Ksg, Binary) {
 
 TEST_F(Ksg, AFullDiskFailsTheJob) {
   expectFailureOnAFullDisk(dvfKsgShapeWrite, "frame.ksg");
-  EXPECT_EQ(dpgErrorGetLastCode(), 11164);  // within the header
+  EXPECT_EQ(dpgErrorGetLastCode(), 11164);  // the disk is full within the header
   const FullDisk disk(40);
   EXPECT_EQ(dvfKsgShapeWrite(file.get(), node), -1);
   EXPECT_EQ(dpgErrorGetLastCode(), 11205);

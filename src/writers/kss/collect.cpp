@@ -1,5 +1,5 @@
-// What has to be known before the first byte is written: repeated texts, appearances in use, and
-// which properties sections there are.
+// Collects what must be known before the first byte is written: the repeated texts, the appearances
+// in use, and the properties sections.
 #include <algorithm>
 #include <cmath>
 
@@ -124,7 +124,8 @@ bool equal(const float (&a)[N], const float (&b)[N]) {
   return std::equal(a, a + N, b);
 }
 
-// What differs from the defaults. A diffuse colour that follows from the ambient one isn't written.
+// Adds the values that differ from the defaults. The diffuse colour isn't written if it results
+// from the ambient one.
 void addMaterial(Element* element, const dappMaterial& material) {
   constexpr float kAmbient[3] = {1, 1, 1};
   constexpr float kDiffuse[3] = {0.85f, 0.85f, 0.85f};

@@ -1,4 +1,5 @@
-// The structure section: components, each before those that place it, and their instances.
+// Writes the structure section: the components, each before those that contain it, and their
+// instances.
 #include <algorithm>
 #include <cstring>
 
@@ -22,8 +23,10 @@
 namespace kss {
 namespace {
 
-constexpr uint32_t kNotBelow = 1;                     // flag of a dvfComponentOverride
-constexpr int32_t kSingleLevel = 1, kViewSingle = 3;  // modes of the driver: a file for each level
+// Flag of a dvfComponentOverride: the override doesn't apply to the component's children.
+constexpr uint32_t kNotBelow = 1;
+// Modes of the driver in which each level of the product gets its own file.
+constexpr int32_t kSingleLevel = 1, kViewSingle = 3;
 
 void addUnit(Element* element, uint32_t mask, const char* name, uint8_t unit) {
   if (unit >= 3) element->integer(mask, name, unit);
@@ -250,7 +253,7 @@ bool writeComponent(Context* context, dvfAssembly* node) {
   return false;
 }
 
-// A component that lies in a structure file of its own.
+// Writes a reference to a component that has its own structure file.
 bool writeProxy(Context* context, const dvfAssembly* node) {
   const dvfSource& source = *node->source;
   Element element(&context->output, kComponentProxy);

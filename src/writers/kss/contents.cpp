@@ -1,5 +1,6 @@
-// What an older structure file says of itself: whose it is, and which shapes, states and drawings it
-// names. Its layout stands in writer.cpp and encoding.h. The file may come from anywhere.
+// Reads the contents of an existing structure file: the name of its top component, and the names of
+// the shapes, states and drawings to which it refers. The layout is described in writer.cpp and
+// encoding.h. The file may come from an unknown source.
 #include <cstdlib>
 #include <memory>
 #include <sstream>
@@ -18,7 +19,8 @@
 namespace kss {
 namespace {
 
-constexpr size_t kLargest = size_t{1} << 29;  // of a section; larger ones aren't looked into
+// Largest section that is read; larger ones count as damaged.
+constexpr size_t kLargest = size_t{1} << 29;
 
 struct Damaged : std::runtime_error {
   Damaged() : runtime_error("damaged") {}
@@ -44,7 +46,7 @@ struct Bytes {
     for (size_t i = 0; i < size; i++) value |= uint32_t{static_cast<uint8_t>(taken[i])} << (8 * i);
     return value;
   }
-  uint32_t variable() {  // see appendVariable
+  uint32_t variable() {  // the reverse of appendVariable
     uint32_t value = 0;
     for (int shift = 0; shift < 35; shift += 7) {
       const uint32_t byte = number(1);
@@ -83,7 +85,8 @@ std::vector<std::string> readSymbols(const std::string& section) {
 
 bool isState(uint32_t code) { return code >= kViewState.code && code <= kSequence.code; }
 
-// Components stand before those that place them, so the last one is the top.
+// Reads the structure section. A component stands before those that contain it, so the last one is
+// the top.
 void readStructure(const std::string& section, const std::vector<std::string>& symbols,
                    dvfStructureContents* contents) {
   const auto text = [&](Bytes* body) {
@@ -94,7 +97,7 @@ void readStructure(const std::string& section, const std::vector<std::string>& s
   };
   for (Bytes bytes{section}; !bytes.rest.empty();) {
     const uint32_t word = bytes.number(2);
-    if (word == 0) continue;  // ends the children of an element
+    if (word == 0) continue;  // end of the children of an element
     const uint32_t length = bytes.number(word >> 9 & 7);
     bytes.take(word >> 12 & 7);
     Bytes body{bytes.take(length)};
@@ -104,7 +107,7 @@ void readStructure(const std::string& section, const std::vector<std::string>& s
       contents->shapes.push_back(text(&body));
     }
     if (code == kAlternateShapeSource.code || isState(code)) {
-      text(&body);  // its id or name
+      text(&body);  // skips the id or the name
       contents->shapes.push_back(text(&body));
     }
   }
@@ -116,7 +119,7 @@ void readBinary(dfuFile* file, dvfStructureContents* contents) {
   Bytes start{{fixed, sizeof fixed}};
   int64_t offset = start.number(4);
   const uint32_t count = start.number(2);
-  const int64_t indexLength = offset - 18;  // the magic and these bytes
+  const int64_t indexLength = offset - 18;  // length of the magic and of `fixed`
   if (indexLength < 0 || indexLength > int64_t{1} << 20) throw Damaged();
   std::string index(static_cast<size_t>(indexLength), '\0');
   if (dfuFileRead(file, 1, indexLength, index.data()) != 0) throw Damaged();
@@ -171,13 +174,13 @@ void readXml(std::string_view text, dvfStructureContents* contents) {
         !rest.starts_with("<drawing_source ") && !rest.starts_with("<model_")) {
       continue;
     }
-    const size_t name = rest.substr(0, rest.find('\n')).find(kFile);  // an element is a line
+    const size_t name = rest.substr(0, rest.find('\n')).find(kFile);  // each element is in one line
     if (name != std::string_view::npos) contents->shapes.push_back(value(rest.substr(name), kFile));
   }
 }
 
-// The oldest version names some states in a text beside it (dvfStateTexts), each in a line such as
-// "0<@@>top<@@>model<@@><@@>APART<@@>top.ksa<@@>1".
+// Files of the oldest version name some states in a text file beside them (see dvfStateTexts), each
+// in a line such as "0<@@>top<@@>model<@@><@@>APART<@@>top.ksa<@@>1".
 void readStateTexts(const char* path, dvfStructureContents* contents) {
   const std::string structure = path, base = structure.substr(0, structure.rfind('.'));
   contents->shapes.push_back(dpgFileNameSkipPath((base + ".etb").c_str()));

@@ -1,8 +1,8 @@
-// Inside the library: what the steps of one structure file share.
+// Inside the library: the data that the steps of writing a structure file share.
 //
 // dvfEd2Collect (collect.cpp) runs before the file is opened: it finds the repeated texts, the
-// appearances and the sections. The sections follow in the order of `sections`. Components get their
-// numbers when they are written, and sortProperties needs them.
+// appearances and the sections. Then the sections are written in the order of `sections`. Writing
+// the components gives them their numbers, so sortProperties must come after it.
 #pragma once
 
 #include <cstdint>
@@ -27,18 +27,19 @@ struct dpgAttrList;
 namespace kss {
 
 enum Mode : int32_t {
-  MODE_V2 = 2,  // "0202"
-  MODE_V2A,     // the same
-  MODE_V3,      // "0301"
-  MODE_V3A,     // the same version, with overrides of instances
-  MODE_V3B,     // "0302"
-  MODE_V3C,     // "0303"
-  MODE_V3D,     // "0304"
+  MODE_V2 = 2,  // version "0202"
+  MODE_V2A,     // version "0202"
+  MODE_V3,      // version "0301"
+  MODE_V3A,     // version "0301", with overrides of instances
+  MODE_V3B,     // version "0302"
+  MODE_V3C,     // version "0303"
+  MODE_V3D,     // version "0304"
 };
 
 enum SectionType : uint8_t { SECTION_SYMBOLS = 1, SECTION_STRUCTURE = 2, SECTION_PROPERTIES = 3 };
 
-// The group of attributes that a properties section holds; none for attributes without a group.
+// The name of the attribute group that a properties section contains. Attributes without a group
+// have a section with the key nullopt.
 using PropertiesKey = std::optional<std::string>;
 
 struct Section {
@@ -47,28 +48,29 @@ struct Section {
   int64_t offset = 0;
 };
 
-// What one properties section says about a component (`instance` -1) or one of its instances.
+// The properties of a component (`instance` is -1) or of one of its instances within one section.
 struct Properties {
   int32_t component;
   int32_t instance;
-  const dpgAttrList* attributes;  // null: the generated properties of `node`
+  // If null, the properties are generated from `node`.
+  const dpgAttrList* attributes;
   const dvfAssembly* node;
 };
 
-// The appearances that this file refers to. The last one that was added has number 0.
+// The appearances to which the file refers. The one that was added last has the number 0.
 class AppearanceTable {
  public:
   void add(const dappAppearance* appearance) {
     if (places_.emplace(appearance, list_.size()).second) list_.push_back(appearance);
   }
-  // 0 also for one that isn't in the table.
+  // Returns the number of an appearance, or 0 if it isn't in the table.
   uint32_t number(const dappAppearance* appearance) const {
     const auto found = places_.find(appearance);
     return found == places_.end() ? 0 : static_cast<uint32_t>(list_.size() - 1 - found->second);
   }
   bool has(const dappAppearance* appearance) const { return places_.count(appearance) > 0; }
 
-  // One "appearance" element for each, in the order of their numbers.
+  // Writes one "appearance" element for each entry, in the order of the numbers.
   bool write(Output* output) const;
   bool isEmpty() const { return list_.empty(); }
 
@@ -87,54 +89,58 @@ struct Context {
   AppearanceTable appearances;
   std::vector<Section> sections;
   size_t startedSections = 0;
-  std::unordered_map<PropertiesKey, std::vector<Properties>> properties;  // by section
+  std::unordered_map<PropertiesKey, std::vector<Properties>> properties;  // for each section
 
   int32_t componentCount = 0;
-  int32_t currentComponent = -1;  // open references of a properties section
+  // The component and the instance whose elements are open in a properties section, or -1.
+  int32_t currentComponent = -1;
   int32_t currentInstance = -1;
 
-  bool hasDefaultState = false;                       // there is one in a file at most
-  dvfStateTexts stateTexts = {DPG_CHARSET_UTF8, {}};  // of MODE_V2
+  bool hasDefaultState = false;  // whether a default state was written; a file may have only one
+  dvfStateTexts stateTexts = {DPG_CHARSET_UTF8, {}};  // used in MODE_V2
 };
 
-// Each of these returns false after reporting what failed.
+// Each of these functions returns false after it has reported an error.
 bool dvfEd2Collect(Context* context);
-bool startSection(Context* context);  // the next one of `sections`
+bool startSection(Context* context);  // starts the next one of `sections`
 bool writeSymbols(Context* context);
 bool writeAppearanceTable(Context* context);
 bool writeComponents(Context* context);
 void sortProperties(Context* context);
 bool writeProperties(Context* context, const PropertiesKey& key);
 
-// What a component holds besides its shape and its instances: drawings, documents and pictures
-// (viewables.cpp), and author states (states.cpp).
+// Other contents of a component: drawings, documents and pictures (viewables.cpp) and author states
+// (states.cpp).
 bool hasViewables(const dvfAssembly* node);
 bool writeViewables(Context* context, const dvfAssembly* node);
 bool hasStates(const Context& context, const dvfAssembly* node);
 bool writeStates(Context* context, dvfAssembly* node);
 
-// In UTF-8: texts of the structure model, and those in the adapter's character set.
+// Convert texts to UTF-8: system() those of the structure model, dapi() those in the adapter's
+// character set.
 inline const char* system(const char* text) { return dpgStringSystemToUtf8(text); }
 inline const char* dapi(const char* text) { return dpgStringDapiToUtf8(text); }
 
-// How this file refers to another one of the job.
+// Returns the path of another file of the job, relative to this file.
 inline std::string reference(const Context& context, const char* name) {
   return dvfFileOutputReference(context.file, DVF_FOLDER_VIEWER, context.file->outputName,
                                 DVF_FOLDER_VIEWER, name);
 }
 
-// Where the attributes of a group go.
+// Returns the key of the section for the attributes of a group.
 PropertiesKey keyOf(const Context& context, const dvfAttributeGroup* group);
 
-// The children of this component became part of its own shape.
+// Whether the shapes of the component's children were merged into its own shape.
 bool isCollapsed(const dvfAssembly* node);
 bool isLibrary(const dvfAssembly* node);
 bool isExcluded(const dvfAssembly* node);
 
-// Whether the child is a component of the file, neither an instance of one nor part of a merged shape.
+// Whether the child is written as a component of its own. False for an instance of another
+// component and for a part of a merged shape.
 bool isComponent(const dvfAssembly* child);
 
-// Generated properties: of the model file behind a component, and of the adapter on the root.
+// Whether generated properties are written for a node: those of the model file behind it, and those
+// of the adapter, which only the root gets.
 bool wantsSourceProperties(const dvfAssembly* node);
 bool wantsAdapterProperties(const Context& context, const dvfAssembly* node);
 

@@ -1,11 +1,12 @@
-// Inside the library: elements and values of the structure file, in its binary and its XML form.
+// Inside the library: writes elements and their values, in binary or XML form.
 //
-// A binary element, all numbers little-endian:
-//   u16   bits 0-8 code, 9-11 bytes of the length, 12-14 bytes of the mask, 15 children follow
+// A binary element; all numbers are little-endian:
+//
+//   u16   bits 0-8: code; 9-11: number of bytes of the length; 12-14: of the mask; 15: has children
 //   0-4   length of the attribute values
-//   0-4   mask: one bit for each optional attribute that is there
-//   ...   attribute values in fixed order, without names
-//   ...   with bit 15: the children, then the word 0x0000
+//   0-4   mask with one bit for each optional attribute that is present
+//   ...   attribute values in a fixed order, without names
+//   ...   if bit 15 is set: the children, then the 16-bit number 0
 #pragma once
 
 #include <cassert>
@@ -54,22 +55,23 @@ inline constexpr Tag kExplodeState = {0x36, "model_explode_state"};
 inline constexpr Tag kSectionCut = {0x37, "model_section_cut"};
 inline constexpr Tag kSequence = {0x38, "model_sequence"};
 
-// Texts that occur at least twice and are at least three bytes long: the binary form stores them
-// once. All texts are UTF-8.
+// Texts of at least three bytes that occur more than once. The binary form stores them only once.
+// All texts are UTF-8.
 class Symbols {
  public:
   void offer(const char* text);
-  int find(const char* text) const;  // -1 when it is no symbol
+  int find(const char* text) const;  // returns the index of a text, or -1
 
   const std::vector<const std::string*>& list() const { return list_; }
-  uint32_t bytes() const { return bytes_; }  // of all symbols as they are written
+  uint32_t bytes() const { return bytes_; }  // size of all symbols in the file
 
  private:
   struct Hash {
     using is_transparent = void;
     size_t operator()(std::string_view text) const { return std::hash<std::string_view>()(text); }
   };
-  std::unordered_map<std::string, int, Hash, std::equal_to<>> seen_;  // index; -1: seen once
+  // Maps a text to its index, or to -1 if it has occurred only once.
+  std::unordered_map<std::string, int, Hash, std::equal_to<>> seen_;
   std::vector<const std::string*> list_;
   uint32_t bytes_ = 0;
 };
@@ -77,21 +79,21 @@ class Symbols {
 struct Output {
   dfuFile* file = nullptr;
   bool xml = false;
-  bool doubleOrientation = true;  // from version "0301" on
-  int indentation = 0;            // XML
-  Symbols symbols;                // binary
+  bool doubleOrientation = true;  // true for version "0301" and later
+  int indentation = 0;            // used in XML
+  Symbols symbols;                // used in binary files
 };
 
-// Gathers the attributes of one element and writes it. Attributes are given in the order of the
-// format; `mask` is the bit of an optional one, 0 for one that is always there. The bits ascend.
-// Texts are UTF-8, null is written as an empty text.
+// Collects the attributes of one element and writes the element. Attributes must be added in the
+// order of the format. `mask` is the bit of an optional attribute and 0 for a required one; the
+// bits must ascend. Texts are UTF-8; a null pointer is written as an empty text.
 class Element {
  public:
   Element(Output* output, Tag tag) : output_(*output), tag_(tag) {}
 
   void integer(uint32_t mask, const char* name, uint32_t value);
   void flag(uint32_t mask, const char* name);
-  void mark(uint32_t mask) {  // binary only
+  void mark(uint32_t mask) {  // sets only the bit; for the binary form
     assert(mask == 0 || mask > mask_);
     mask_ |= mask;
   }
@@ -99,18 +101,20 @@ class Element {
   void translation(uint32_t mask, const char* name, const double vector[3]);
   void orientation(uint32_t mask, const char* name, const double rotation[9]);
   void text(uint32_t mask, const char* name, const char* text);
-  void symbolText(uint32_t mask, const char* name, const char* text);  // may refer to a symbol
+  void symbolText(uint32_t mask, const char* name, const char* text);  // the text may be a symbol
 
-  void symbolDefinition(std::string_view text);            // binary only
-  void escaped(const char* name, std::string_view value);  // XML only: as it will stand there
+  void symbolDefinition(std::string_view text);  // binary form only
+  // XML only; `value` must be escaped already.
+  void escaped(const char* name, std::string_view value);
 
-  // Parallel lists. The binary form holds texts[0], numbers[0], texts[1] and so on, the XML form
-  // one attribute for each list, with commas between the values.
+  // Add parallel lists of values. The binary form stores texts[0], numbers[0], texts[1] and so on.
+  // The XML form has one attribute for each list, with commas between the values.
   void textList(const char* name, std::span<const std::string> texts);
   void pairList(const char* name, std::span<const std::string> texts, const char* numberName,
                 std::span<const uint32_t> numbers);
 
-  // False when the stream took less. With `children` the element stays open until end().
+  // Writes the element. Returns false if that failed. With `children`, the element stays open until
+  // end() is called.
   bool write(bool children = false);
 
  private:
@@ -120,16 +124,17 @@ class Element {
   Output& output_;
   Tag tag_;
   uint32_t mask_ = 0;
-  std::string body_;  // binary values, or XML attributes
+  std::string body_;  // binary values or XML attributes so far
 };
 
 bool end(Output* output, const Tag& tag);
 
-// '?' for what no XML file can hold although it's no control byte: bytes that aren't UTF-8, and
-// U+FFFE and U+FFFF.
+// Replaces everything that XML can't contain, apart from control bytes, by '?': bytes that aren't
+// valid UTF-8, and the characters U+FFFE and U+FFFF.
 std::string charactersOf(std::string_view text);
 
-// Seven bits a byte, least significant first; bit 7 says that more follow.
+// Appends a number with seven bits in each byte, the lowest first; bit 7 is set if another byte
+// follows.
 void appendVariable(std::string* bytes, uint32_t value);
 
 }  // namespace kss

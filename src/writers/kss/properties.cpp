@@ -1,6 +1,7 @@
-// Properties sections: the attributes of components and of their instances.
+// Writes the properties sections: the attributes of components and of their instances.
 //
-// Elements refer to a component, and within it to an instance, by the distance from the one before.
+// An element refers to a component, or to an instance within the component, by the difference from
+// the previous number.
 #include "foundation/dpg/convert.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/filename.h"
@@ -15,7 +16,7 @@
 namespace kss {
 namespace {
 
-constexpr uint32_t kCarriedFlag = 32;  // of an attribute; the binary form keeps it
+constexpr uint32_t kCarriedFlag = 32;  // this flag of an attribute is stored in the binary form
 
 const char* nameOf(const Context* context) { return context->outputName.c_str(); }
 
@@ -25,7 +26,8 @@ bool writeReference(Context* context, const Tag& tag, int32_t offset) {
   return element.write(true);
 }
 
-// Moves the open references to a component and one of its instances; -1 for none.
+// Closes and opens reference elements so that the next properties belong to this component and
+// instance; -1 stands for none.
 bool setReference(Context* context, int32_t component, int32_t instance) {
   Output* output = &context->output;
   if (component != context->currentComponent) {
@@ -57,7 +59,7 @@ bool setReference(Context* context, int32_t component, int32_t instance) {
   return true;
 }
 
-// `name` and `value` are UTF-8.
+// Writes one property. `name` and `value` are UTF-8.
 bool writeProperty(Context* context, const char* name, const char* value, uint32_t flags) {
   Element element(&context->output, kProperty);
   if (context->mode >= MODE_V3) element.mark(flags & kCarriedFlag);
@@ -100,7 +102,8 @@ bool writeGenerated(Context* context, const dvfAssembly* node) {
          (!form || writeProperty(context, "Source_form_name", dpgStringDapiToUtf8(form), 0));
 }
 
-// No section has the key when all its attributes lack a name or a value.
+// Adds properties to their section. There is no section for the key if none of its attributes has a
+// name and a value.
 void add(Context* context, const PropertiesKey& key, const Properties& properties) {
   if (properties.attributes && properties.attributes->count == 0) return;
   const auto section = context->properties.find(key);
@@ -123,7 +126,7 @@ void sortSubtree(Context* context, const dvfAssembly* node) {
   add(context, std::nullopt, {node->index, -1, nullptr, node});
   addGroups(context, node, node->index, -1);
 
-  int32_t number = -1;  // of the component's instances, as they were written
+  int32_t number = -1;  // number of the instance within the component
   for (const dvfAssembly* child = first; child; child = child->nextSibling) {
     if (isExcluded(child)) continue;
     number++;

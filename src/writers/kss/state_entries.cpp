@@ -1,5 +1,5 @@
-// What author states say of components: a tree of entries that mirrors the product by the
-// components' ids.
+// Writes what author states say about components: a tree of entries with the same structure as the
+// product, in which components are identified by their ids.
 #include <algorithm>
 #include <numbers>
 #include <utility>
@@ -26,7 +26,7 @@ namespace {
 
 constexpr const char* kAxes[] = {"x", "y", "z"};
 
-// Null for a value that has no word.
+// Returns the word for a display mode, or null if there is none.
 const char* renderMode(uint32_t mode) {
   static const char* const kWords[] = {nullptr,     "shaded",        "transparent",
                                        "wireframe", "wireframe_hlr", "wireframe_hlg"};
@@ -168,7 +168,7 @@ bool writeSections(StateWriter* writer, const dvfSection* section) {
   return true;
 }
 
-// "" when the text stays where it is.
+// Returns the placement of a moved text as twelve numbers, or "" if it wasn't moved.
 std::string movedText(const dvfPmiState* pmi) {
   if (!(pmi->flags & DVF_PMI_STATE_TRANSFORM) || !pmi->transform) return "";
   double matrix[16];
@@ -325,7 +325,7 @@ bool writeAppearanceStates(StateWriter* writer, const dvfStateNodeDetails& detai
   return true;
 }
 
-// ---- Components that show a representation of their own
+// ---- Components that are shown in another representation
 
 const dvfAssembly* findComponent(const dvfAssembly* within, const char* id) {
   const dvfAssembly* first = dvfAssemblyFirstComponent(within);
@@ -339,7 +339,7 @@ const dvfAssembly* findComponent(const dvfAssembly* within, const char* id) {
   return nullptr;
 }
 
-// The component of an entry, seen from the one that the topmost entry stands for.
+// Finds the component of an entry, starting from the component to which the topmost entry belongs.
 const dvfAssembly* componentOf(const StateWriter& writer, const dvfStateNode* node) {
   std::vector<const dvfStateNode*> path;
   for (; node->idKind != DVF_STATE_ID_NONE && node->flags & DVF_STATE_NODE_HAS_PARENT;
@@ -354,7 +354,7 @@ const dvfAssembly* componentOf(const StateWriter& writer, const dvfStateNode* no
   return component;
 }
 
-// Null when the component has no such representation, or one without content.
+// Finds a representation of a component by its id. Returns null if there is none or if it is empty.
 const dvfStateItem* findRepresentation(const dvfAssembly* component, const char* id) {
   const dvfStateItem* item = dvfAssemblyDetailsGet(component).stateItems;
   if (!item && component->instanceOf) {
@@ -369,7 +369,8 @@ const dvfStateItem* findRepresentation(const dvfAssembly* component, const char*
   return nullptr;
 }
 
-// The entry shows what the representation shows, with the entries of that in place of its own.
+// Writes an entry whose component is shown in another representation. The entries of that
+// representation replace the entry's own children.
 bool writeResolvedNode(StateWriter* writer, const dvfStateNode* node) {
   const dvfStateNodeDetails& details = dvfStateNodeDetailsGet(node);
   const dvfAssembly* component = componentOf(*writer, node);

@@ -30,7 +30,7 @@ const char* word(uint8_t type) {
   return type < std::size(kWords) ? kWords[type] : nullptr;
 }
 
-// Looked at before there is a file.
+// Checks the document before its file is created. Returns false after it has reported an error.
 bool isWritable(const dvfStateItem* item) {
   if (!item->group) {
     dpgError(11078, 1, "AS File is NULL - cannot write\n");
@@ -66,7 +66,8 @@ void addTime(Element* element, const dvfState* state) {
   }
 }
 
-// The text stands right between its tags, since blanks there would belong to it.
+// Writes the text of a script. There is no blank between the text and its tags, since blanks would
+// belong to the text.
 bool writeBody(Output* output, const dvfScriptBody* body) {
   std::string line(output->indentation, ' ');
   line += "<body";
@@ -131,7 +132,8 @@ struct AppearanceLinks {
   static const dappAppearance* object(const dvfAppearanceState* look) { return look->appearance; }
 };
 
-// Only combined states have a table; without one no entry names a colour.
+// Writes the table of appearances. Only combined states have one; in other states no entry refers
+// to an appearance.
 bool writeAppearances(StateWriter* writer, const dvfStateItem* item) {
   if (item->kind != DVF_STATE_KIND_COMBINED) return true;
   const dvfState* states = item->group->states;
@@ -156,7 +158,7 @@ StateVocabulary vocabularyOf(const dvfFile* file, const dvfStateGroup* group) {
   return dvfFileIsKStelOutput(file->recipe->adapter) ? STATES_WITH_OBJECTS : STATES_NEW;
 }
 
-// False after reporting what failed.
+// Creates the file and writes the document. Returns false after it has reported an error.
 bool writeFile(dvfFile* file, StateWriter* writer, const dvfStateItem* item) {
   const std::string name = dvfFileOutputPath(file, item->fileName, nullptr);
   const std::string started = dvfFileStartOutput(file, DVF_OUTPUT_FILE_SHAPE, name);
@@ -205,7 +207,7 @@ void addTruth(Element* element, const char* name, bool value) {
 }
 
 void addNumber(Element* element, const char* name, double value, const char* format) {
-  char text[400];  // "%f" of the largest number has 316 characters
+  char text[400];  // the largest number needs 316 characters with "%f"
   snprintf(text, sizeof text, format, value);
   element->escaped(name, text);
 }

@@ -21,7 +21,7 @@
 
 namespace {
 
-// A document of the assembly "top" with one state, which has a root entry.
+// A document of the assembly "top" with one state that has a root entry.
 struct StateFileTest : testing::Test {
   StateFileTest() {
     dvfInit();
@@ -53,7 +53,7 @@ struct StateFileTest : testing::Test {
     return made;
   }
 
-  // The lines between the root element's tags.
+  // Returns the lines between the tags of the root element.
   std::string written() {
     if (!dvfAuthorStateWrite(&file, top, item)) return "refused";
     const std::string text = folder.read("top.ksa");
@@ -100,7 +100,7 @@ TEST_F(StateFileTest, Entries) {
   </set>
 )xml");
 
-  // Older documents say it in their own words.
+  // Older documents use other names for the elements.
   item->group->kind = DVF_STATE_KIND_OLD_REPRESENTATION;
   EXPECT_NE(written().find(R"xml(
         <prop id="8">
@@ -170,13 +170,13 @@ TEST_F(StateFileTest, ColoursSectionsAndAnnotations) {
   </set>
 )xml");
 
-  // Only combined states have colours.
+  // Only combined states contain colours.
   item->kind = item->group->kind = DVF_STATE_KIND_EXPLODE;
   const std::string plain = written();
   EXPECT_EQ(plain.find("appearance"), std::string::npos) << plain;
 }
 
-// Steps with their times, and a text for people.
+// A sequence has steps with times and a text for the user.
 TEST_F(StateFileTest, Sequences) {
   dvfStateNodeDelete(root);
   const struct {
@@ -211,8 +211,8 @@ TEST_F(StateFileTest, Sequences) {
 )xml");
 }
 
-// A component that shows one of its own representations shows what that one says. One that contains
-// itself ends there.
+// A component that is shown in one of its own representations gets the entries of that
+// representation. If a representation contains itself, the recursion stops there.
 TEST_F(StateFileTest, Representations) {
   dvfAssembly* part = dvfAssemblyCreate();
   dvfAssemblySetId(part, "40");
@@ -260,7 +260,8 @@ TEST_F(StateFileTest, RefusedBeforeThereIsAFile) {
   const FullDisk disk(100);
   EXPECT_EQ(written(), "refused");
   EXPECT_FALSE(folder.has("top.ksa"));
-  EXPECT_TRUE(dpgErrors.jobFailed);  // else the product would lack a state that its file names
+  // Otherwise the structure file would name a state that doesn't exist.
+  EXPECT_TRUE(dpgErrors.jobFailed);
   dpgErrors.jobFailed = false;
   EXPECT_TRUE(std::string(dpgErrorGetLastText()).ends_with("top.ksa]: File too large\n"));
 }

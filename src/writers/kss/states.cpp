@@ -1,4 +1,5 @@
-// How structure files name author states, and the text in which the older ones do.
+// Writes the references from structure files to author states, and the text file that older
+// structure files use instead.
 #include <algorithm>
 #include <cerrno>
 
@@ -23,7 +24,8 @@ bool dvfAuthorStateIsWritten(const dvfStateItem* item) {
 }
 
 bool dvfAuthorStatePrepare(dvfFile* file, dvfAssembly* node, dvfStateItem* item) {
-  constexpr int32_t kStateNames = 0;  // no kind of viewable has this counter
+  // Counter for the names of states; viewables use other counters.
+  constexpr int32_t kStateNames = 0;
   if (item->kind < DVF_STATE_KIND_OLD_REPRESENTATION || item->kind > DVF_STATE_KIND_SEQUENCE) {
     dpgError(11089, 1, "dvf Author State file type has not been set\n");
     return false;
@@ -41,14 +43,14 @@ bool dvfAuthorStatePrepare(dvfFile* file, dvfAssembly* node, dvfStateItem* item)
   return true;
 }
 
-// "model" and 1, or "ads" and 5: readers look for these.
+// Writes "model" and 1, or "ads" and 5: readers search for these values.
 bool dvfStateTexts::add(int32_t component, const char* name, const dvfStateItem* item,
                         const std::string& reference) {
   if (item->kind > DVF_STATE_KIND_OLD_SEQUENCE) return false;
   const bool sequence = item->kind == DVF_STATE_KIND_OLD_SEQUENCE;
   const auto from = [this](int32_t set, const char* text) {
     std::string field = dpgEmptyIfNull(dpgStringConvert(charSet, set, text));
-    std::replace(field.begin(), field.end(), '\n', ' ');  // which ends the record
+    std::replace(field.begin(), field.end(), '\n', ' ');  // a line break would end the record
     return field;
   };
   lines += std::to_string(component) + "<@@>";
@@ -88,7 +90,7 @@ const Tag& tagOf(uint8_t kind) {
 
 bool writeState(Context* context, dvfAssembly* node, dvfStateItem* item) {
   if (!dvfAuthorStatePrepare(context->file, node, item)) return false;
-  // All of them belong to "component" 0 there.
+  // In MODE_V2 the text file assigns all states to the component 0.
   const std::string file = reference(*context, item->fileName);
   if (context->mode == MODE_V2 && context->stateTexts.add(0, node->name, item, file)) return true;
 

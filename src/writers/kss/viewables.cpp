@@ -14,7 +14,8 @@
 namespace kss {
 namespace {
 
-// Of "outputKStel": the first viewers that know sheets and boards, and schematics.
+// Values of the recipe's setting "outputKStel": the first viewers that know sheets and circuit
+// boards, and the first that know schematics.
 constexpr int32_t kSheets = 911, kSchematics = 1500;
 
 constexpr Tag kSources[] = {{0x00, nullptr},
@@ -66,7 +67,7 @@ bool writeFiles(Context* context, const dvfAssembly* node, const dvfViewable* vi
 bool writeSheet(Context* context, const dvfSheet* sheet) {
   Element element(&context->output, kDrawingSheet);
   if (sheet->paperSize != 0) element.integer(1, "paper_type", sheet->paperSize);
-  if (sheet->paperSize == 1) {  // any size
+  if (sheet->paperSize == 1) {  // 1 stands for any size, which is written too
     const float size[2] = {sheet->width, sheet->height};
     element.integer(0, "paper_unit", sheet->unit);
     element.floats(0, "paper_size", size);

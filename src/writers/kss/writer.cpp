@@ -1,11 +1,12 @@
-// Binary layout, little-endian:
-//   10  "KS-KSS0304"
-//    4  offset of the first section     (0 until the end)
+// Binary layout, little-endian. The first column gives the sizes of the fields in bytes:
+//
+//   10  "KS-KSS0304"; the last four digits are the version
+//    4  offset of the first section (0 until the file is complete)
 //    2  number of sections
 //    2  0
 //       for each section: type (1), 1 for compressed (1), length of the description (variable),
-//       description, length of the section (4; 0 until the end)
-//       the sections, one gzip member each
+//       description, length of the section (4; 0 until the file is complete)
+//       the sections, each as a gzip member
 #include "writers/kss/writer.h"
 
 #include <cassert>
@@ -27,14 +28,15 @@
 namespace kss {
 namespace {
 
-constexpr int64_t kIndexOffset = 10;  // behind the magic
+constexpr int64_t kIndexOffset = 10;  // after the magic
 
 const char* version(Mode mode) {
   static const char* const kVersions[] = {"0202", "0202", "0301", "0301", "0302", "0303", "0304"};
   return kVersions[mode - MODE_V2];
 }
 
-// Everything between the magic and the first section. Its size doesn't depend on the offsets.
+// Returns everything between the magic and the first section. Its size is the same whatever the
+// offsets are.
 std::string index(const Context& context, int64_t end) {
   const auto append = [](std::string* bytes, int64_t value, int count) {
     for (int i = 0; i < count; i++) *bytes += static_cast<char>(value >> (8 * i));
@@ -107,7 +109,7 @@ bool writeStructure(Context* context) {
   return false;
 }
 
-// Ends the XML document, or fills in the offsets of the binary index.
+// Ends an XML document, or writes the offsets into the index of a binary file.
 bool complete(Context* context) {
   if (context->output.xml) return put(*context, "</KS_FILE>\n");
   int64_t end = 0;

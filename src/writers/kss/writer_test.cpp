@@ -23,7 +23,7 @@
 
 namespace {
 
-// A job whose assembly "top" places the part "bolt" twice.
+// A job whose assembly "top" contains the part "bolt" twice.
 struct KssTest : testing::Test, dvfTestBareFile {
   KssTest() {
     file.outputName = "top";
@@ -55,7 +55,8 @@ struct KssTest : testing::Test, dvfTestBareFile {
     dvfAssemblyAddChild(top, node);
     return node;
   }
-  // The libraries stand newest first; a definition must come before those that place it.
+  // Moves the definition of the bolt to the front of the libraries, since definitions must come
+  // before the components that use them.
   void order() {
     dvfAssembly* boltLibrary = bolt->parent;
     dvfAssemblyUnlink(boltLibrary);
@@ -121,7 +122,8 @@ TEST_F(KssTest, Xml) {
 )xml");
 }
 
-// The sections stand in the order in which their groups are met, and so do the owners in each.
+// The sections have the order in which their groups are found, and so have the components in each
+// section.
 TEST_F(KssTest, GroupsSortedByName) {
   order();
   file.outputFlags = DVF_OUTPUT_ASCII_ED;
@@ -179,7 +181,7 @@ TEST_F(KssTest, GroupsSortedByName) {
       << text;
 }
 
-// Only what the file refers to is in its table, the newest first.
+// The table contains only the appearances that the file uses, the newest first.
 TEST_F(KssTest, AppearancesHaveNumbersOfTheFile) {
   order();
   file.outputFlags = DVF_OUTPUT_ASCII_ED;
@@ -228,7 +230,7 @@ TEST_F(KssTest, Views) {
   while (file.views) dvfStateRemove(file.views);
 }
 
-// What older viewers don't know stays away.
+// Older files don't contain elements that their viewers don't know.
 TEST_F(KssTest, Viewables) {
   order();
   const auto add = [this](uint8_t kind, const char* fileName) {
@@ -321,7 +323,7 @@ TEST_F(KssTest, NamesStates) {
   EXPECT_TRUE(folder.has("top.ksa"));
   EXPECT_FALSE(folder.has("top_2.ksa"));
 
-  // The oldest version names some of them in a text beside it.
+  // The oldest version names some states in a text file beside the structure file.
   ASSERT_EQ(dvfEd2Write(&file, 2), 1);
   EXPECT_EQ(folder.read("top.etb"), "0<@@>top<@@>model<@@><@@>Old one<@@>top_4.ksa<@@>1\n");
   dvfStructureContents oldest;
@@ -366,7 +368,7 @@ TEST_F(KssTest, BinaryLayout) {
 TEST_F(KssTest, TextsAreUtf8) {
   order();
   dvfAssemblySetName(top, "gr\xF6n.asm");
-  dvfAssemblySetId(top->firstChild, "gr\xF6n.asm");  // twice: a symbol
+  dvfAssemblySetId(top->firstChild, "gr\xF6n.asm");  // occurs twice, so it is a symbol
   dvfAssemblySetName(bolt, "bl\xE5");
   ASSERT_EQ(dvfEd2Write(&file, 8), 1);
   const std::string bytes = written();
@@ -415,13 +417,13 @@ TEST(KssEncoding, Integers) {
   }
 }
 
-// The next job of the same output name asks an older file whose it is.
+// Before a job overwrites a structure file, it reads from the file to which product it belongs.
 TEST_F(KssTest, TellsWhoseItIs) {
   order();
   for (const uint32_t flags : {0u, uint32_t{DVF_OUTPUT_ASCII_ED}}) {
     file.outputFlags = flags;
     dvfAssemblySetName(top, "a&b.asm");
-    dvfAssemblySetId(top->firstChild, "a&b.asm");  // twice: a symbol
+    dvfAssemblySetId(top->firstChild, "a&b.asm");  // occurs twice, so it is a symbol
     ASSERT_EQ(dvfEd2Write(&file, 8), 1);
     dvfStructureContents contents;
     ASSERT_TRUE(dvfEd2ReadContents((folder.path + "top.kss").c_str(), &contents));
@@ -431,12 +433,12 @@ TEST_F(KssTest, TellsWhoseItIs) {
     const std::string bytes = written();
     for (size_t length = 0; length + 1 < bytes.size(); length += 7) {
       const std::string cut = folder.write("cut.kss", bytes.substr(0, length));
-      const bool whole = dvfEd2ReadContents(cut.c_str(), &contents);  // mustn't crash
-      EXPECT_FALSE(whole && flags) << length;                         // XML tells where it ends
+      const bool whole = dvfEd2ReadContents(cut.c_str(), &contents);  // must not crash
+      EXPECT_FALSE(whole && flags) << length;  // only XML has a recognisable end
     }
   }
 
-  // One plain section, whose component claims a length of seven bytes.
+  // One uncompressed section, whose component claims to have seven bytes.
   const std::string index("\x19\0\0\0\1\0\0\0\2\0\0\x0D\0\0\0", 15);
   const std::string damaged = folder.write(
       "damaged.kss", "KS-KSS0304" + index + std::string("\x20\x0E\4\0\0\0\0\0\0\6top", 13));

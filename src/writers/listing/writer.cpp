@@ -1,13 +1,14 @@
-// Lines begin with the number of their component, those of attributes with a count of their own:
+// Each line begins with the number of its component; lines with attributes have a count of their
+// own:
 //
 //   2 COMPONENT-NAME bolt_1         unique in the file
 //   2 CLASS-NAME bolt.prt
-//   2 INSTANCE 1                    the number behind the name
-//   2 PARENT-NAME frame_1           NULL for the first one
-//   2 COMPONENT-ORDER 3             among the components of the parent
-//   2 ORIENTATION x y z a b c       hundredths of a metre; radians about x, then y, then z
-//   2 TYPE T PS Y                   only when the item is a listing of its own
-//   2 ITEM-NAME FRAME.FRAME_3       the shape: a path in capitals, '.' for '/' and '@' for '.'
+//   2 INSTANCE 1                    the number at the end of the name
+//   2 PARENT-NAME frame_1           NULL for the first component
+//   2 COMPONENT-ORDER 3             position among the components of the parent
+//   2 ORIENTATION x y z a b c       in centimetres; angles in radians about x, then y, then z
+//   2 TYPE T PS Y                   only if the item is another listing
+//   2 ITEM-NAME FRAME.FRAME_3       path of the shape in capitals, '.' for '/' and '@' for '.'
 //   1 ATTRIBUTE bolt_1:CLASS:Material:steel:0:1:1
 #include "writers/listing/writer.h"
 
@@ -41,7 +42,7 @@ constexpr double kSameScale = 0.0001;
 constexpr char kListing[] = "_ps";
 constexpr char kNoPlace[] = "ORIENTATION 0.0 0.0 0.0 0.0 0.0 0.0";
 
-// What ends a line or a field becomes another sign.
+// Replaces characters that would end a line or a field.
 std::string field(const char* text, char separator = '\n') {
   std::string result = writers::languageText(text);
   for (char& c : result) {
@@ -55,7 +56,7 @@ class Listing {
  public:
   explicit Listing(const dvfFile* file) : file_(file) {}
 
-  // False after reporting what failed.
+  // Adds a component and everything below it. Returns false after it has reported an error.
   bool putComponent(const dvfAssembly* node, const std::string& parent, size_t order);
   const std::string& text() const { return text_; }
 
@@ -70,9 +71,9 @@ class Listing {
 
   const dvfFile* const file_;
   std::string text_;
-  size_t count_ = 0;  // of components
+  size_t count_ = 0;  // number of components
   size_t attributeCount_ = 0;
-  std::unordered_map<std::string, int> instances_;  // so far, by name
+  std::unordered_map<std::string, int> instances_;  // number of components so far with each name
 };
 
 void Listing::putPlacement(const dvfAssembly* node, const std::string& name) {
@@ -115,14 +116,14 @@ void Listing::putAllAttributes(const dvfAssembly* node, const std::string& compo
   }
 }
 
-// The path of a shape, or "" for none.
+// Returns the path of a component's shape, or "" if it has none.
 std::string Listing::itemOf(const dvfAssembly* node) const {
   const dvfAssembly* definition = node->instanceOf;
   const bool isOfDefinition =
       !node->shapeFileName && definition && !(definition->flags & DVF_ASSEMBLY_LIBRARY);
   const dvfAssembly* owner = isOfDefinition ? definition : node;
   if (!owner->shapeFileName || (owner->flags & DVF_ASSEMBLY_NO_TRIANGLES)) return "";
-  // The product, and the shape as seen from it.
+  // The path consists of the name of the product and the shape's path relative to the product.
   const char* product = dpgEmptyIfNull(file_->outputName);
   std::string path = std::string(dpgFileNameSkipPath(product)) + "/" +
                      dvfFileOutputReference(file_, DVF_FOLDER_LISTING, product, DVF_FOLDER_LISTING,
@@ -166,7 +167,7 @@ bool Listing::putComponent(const dvfAssembly* node, const std::string& parent, s
   dpgStrupr(item.data());
   std::replace(item.begin(), item.end(), '.', '@');
   std::replace(item.begin(), item.end(), '/', '.');
-  // A product that is linked to others has its own shape as a part of its own.
+  // If the product is linked to others, its own shape becomes a separate part below it.
   const bool movesItem = number == 1 && !item.empty() && (file_->outputFlags & DVF_OUTPUT_LINK);
   put(item.empty() || movesItem ? "ITEM-NAME" : "ITEM-NAME " + item);
   putAllAttributes(node, name);
@@ -189,7 +190,8 @@ bool Listing::putComponent(const dvfAssembly* node, const std::string& parent, s
   return true;
 }
 
-// The last one comes first.
+// Adds the children in order, but numbers them from the last to the first. Children with key frames
+// are left out.
 bool Listing::putChildren(const std::vector<dvfAssembly*>& children, const std::string& parent,
                           size_t baseOrder) {
   const auto moves = [](const dvfAssembly* c) { return dvfAssemblyDetailsGet(c).keyFrames; };

@@ -1,8 +1,8 @@
-// The assembly listing (_ps): every component with its place, its shape (.gbf) and attributes, line
-// by line, for systems that import assemblies in this form.
+// The assembly listing (_ps): a text file with every component, its position, its shape (.gbf) and
+// its attributes, for systems that import assemblies in this form.
 #pragma once
 
 struct dvfFile;
 
-// 1 when the file was written, 0 when not (reported).
+// Writes the listing. Returns 1 on success, 0 after it has reported an error.
 int dvfPsWrite(dvfFile* file);

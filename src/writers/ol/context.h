@@ -1,7 +1,8 @@
-// Inside the library: what the steps of one shape file share.
+// Inside the library: the data that the steps of writing a shape file share.
 //
-// First prepare() finds the appearances and line styles that the file needs, gathers all attributes
-// in one table, gives exact faces the form that the file has and finds which sections there are.
+// prepare() comes first: it finds the appearances and line styles in use, collects all attributes
+// in one table, converts exact faces to the form of the file, and decides which sections are
+// necessary.
 #pragma once
 
 #include <cstdint>
@@ -29,8 +30,8 @@ struct dvfShape;
 
 namespace ol {
 
-// Every attribute of the shape with all its values, each value once. Other records refer to both by
-// their places here.
+// All attributes of the shape, each with all its values. Every value is stored only once. Other
+// records refer to attributes and values by their indices in this table.
 class AttributeTable {
  public:
   struct Attribute {
@@ -48,10 +49,11 @@ class AttributeTable {
   std::unordered_map<const dpgAttrKey*, int32_t> places_;
 };
 
-// Curves, by numbers in the order of first use. The members of a composite come before it.
+// A table of curves, numbered in the order of their first use. The members of a composite curve
+// come before it.
 class CurveTable {
  public:
-  int32_t numberOf(const dglCurve* curve);  // -1 for null
+  int32_t numberOf(const dglCurve* curve);  // returns -1 for null
   const std::vector<const dglCurve*>& list() const { return curves_; }
 
  private:
@@ -63,27 +65,29 @@ struct Context : File {
   dvfFile* file;
   dvfAssembly* node;
   dvfShape* shape;
-  bool compact;            // vertices are positions only
-  bool thumbnail = false;  // the same, and meshes say so
-  bool doubles;            // exact values in double precision
-  bool oneForm;            // no NURB surfaces beside planes, cylinders and so on
+  bool compact;            // vertices have only positions
+  bool thumbnail = false;  // like `compact`, but the meshes also have a flag for it
+  bool doubles;            // exact geometry is stored in double precision
+  bool oneForm;            // planes, cylinders etc. get no equivalent NURB surface
 
-  // In use, with their places once the table is written. The first face's one heads it.
+  // The appearances in use. Their numbers are set when the table is written; the appearance of the
+  // first face comes first.
   std::unordered_map<const dappAppearance*, int32_t> appearances;
   const dappAppearance* firstAppearance = nullptr;
   AttributeTable attributes;
-  std::unordered_set<std::string> seenTexts;  // by share()
+  std::unordered_set<std::string> seenTexts;  // used by share()
   size_t startedSections = 0;
-  std::unordered_map<const dglEdgeLineStyle*, int32_t> lineStyles;  // -1 until it has its place
+  // The line styles in use with their numbers, which are -1 until the table is written.
+  std::unordered_map<const dglEdgeLineStyle*, int32_t> lineStyles;
 
   FaceForms faceForms;
-  std::vector<const dvfContainer*> containers;  // all of the shape
+  std::vector<const dvfContainer*> containers;  // all containers of the shape
 
-  // Numbers in the order of first use.
+  // The edges, numbered in the order of their first use.
   std::unordered_map<const dglMSCurve*, int32_t> edges;
   std::unordered_map<const dglSurface*, int32_t> surfaces;
-  CurveTable curves;  // in space
-  CurveTable trims;   // in the parameters of surfaces
+  CurveTable curves;  // curves in space
+  CurveTable trims;   // curves in the parameter planes of surfaces
 };
 
 void prepare(Context* context);
@@ -91,42 +95,48 @@ void prepare(Context* context);
 void writeTables(Context* context);      // section 0
 void writeTopology(Context* context);    // section 1
 void writeWireframes(Context* context);  // section 2
-void writeGeometry(Context* context);    // section 3, in double precision 4
+void writeGeometry(Context* context);    // section 3, or 4 with double precision
 
-// Of one container: what section 0 has to hold for its datums and its markups, and their records in
-// its shell.
+// For the datums and the markups of one container: the prepare... functions register what they need
+// in the tables of section 0, the write... functions write their records into the current shell.
 void prepareDatums(Context* context, const dvfContainer* container);
 void writeDatums(Context* context, const dvfContainer* container);
 void prepareMarkups(Context* context, const dvfContainer* container);
 void writeMarkups(Context* context, const dvfContainer* container);
 
-// Starts the next section and opens its record, which ends with close(&output).
+// Starts the next section and opens its record. Close the record with close(&output).
 void startSection(Context* context);
 
-// For prepare(): a record refers to the appearance.
+// Called by prepare(): registers an appearance to which a record will refer.
 void use(Context* context, const dappAppearance* appearance);
 
-// For prepare(): a record has this SharedText. A text that comes twice will stand in the file once.
+// Called by prepare(): registers a text that a record will contain as SharedText. Texts that occur
+// more than once are stored only once in the file.
 void share(Context* context, const Text& text);
 
-Text text(const char* text);  // in the character set of the file; none for null
+Text text(const char* text);  // converts to the character set of the file; null becomes nullopt
 
-void writeLineStyleUse(Context* context, const dglEdgeLineStyle* style);  // nothing for null
+void writeLineStyleUse(Context* context, const dglEdgeLineStyle* style);  // writes nothing for null
 
-void writeMeshes(Context* context, const dotLodSet* set);  // nothing for null
+void writeMeshes(Context* context, const dotLodSet* set);  // writes nothing for null
 
-// The number of an edge. One that had none joins `added`, whose records the caller writes next.
+// Returns the number of an edge. If the edge had no number yet, it is appended to `added`, and the
+// caller must write the records of these edges next.
 int32_t numberOf(Context* context, const dglMSCurve* edge, std::vector<const dglMSCurve*>* added);
 void writeEdges(Context* context, const std::vector<const dglMSCurve*>& edges);
 
-// The face's loops as they are numbered: the first one is the outer one, if there is any.
+// Returns the loops of a face in the order of their numbers. The outer loop comes first if there is
+// one.
 std::vector<const dglLoop*> loopsOf(const dglFace* face);
 
-// `flat`: in the parameters of a surface. The tables have the curves that the record refers to.
+// These functions convert a curve or surface to its form in the file. Curves to which the form
+// refers are added to the table. `flat` is set for curves in the parameter plane of a surface.
 CurveForm curveForm(CurveTable* table, const dglCurve* curve, bool flat);
-SurfaceForm surfaceForm(CurveTable* curves, const dglSurface* surface);  // none for null
+// Returns an empty form for null.
+SurfaceForm surfaceForm(CurveTable* curves, const dglSurface* surface);
 
-// How records refer to an appearance: its place, -1 for none, -2 for "none, drawn as wireframe".
+// Returns the number by which records refer to an appearance: its index in the table, -1 for none,
+// or -2 for the default appearance, which stands for wireframe.
 int32_t reference(const Context* context, const dappAppearance* appearance);
 
 }  // namespace ol

@@ -1,4 +1,4 @@
-// Points, axes and coordinate systems of a shell.
+// Writes the datums of a shell: points, axes and coordinate systems.
 #include "structure/dvf/shapes/datum.h"
 
 #include <algorithm>

@@ -1,8 +1,8 @@
-// Inside the library: exact faces in the form that a shape file has.
+// Inside the library: converts exact faces to the form in which shape files store them.
 //
-// Loops run counter-clockwise in the parameters of their surface there, while those of the geometry
-// kernel run clockwise seen from outside the face. Beside or in place of its own surface a face can
-// have a NURB surface of the same shape.
+// In a shape file, loops run counter-clockwise in the parameter plane of their surface. In the
+// geometry kernel they run clockwise as seen from outside the face. In the file a face can also
+// have a NURB surface of the same shape, beside its own surface or instead of it.
 #pragma once
 
 #include <vector>
@@ -12,16 +12,17 @@ struct dglSettings;
 
 namespace ol {
 
-// The faces are as they were when this goes.
+// Changes faces for writing. The destructor restores them.
 class FaceForms {
  public:
   FaceForms() = default;
   FaceForms(const FaceForms&) = delete;
   ~FaceForms();
 
-  void turnLoops(dglFace* face);  // unless they run as the file wants them
+  void turnLoops(dglFace* face);  // reverses the loops if the file needs it
 
-  // Beside its own surface, if it can be made; in place of it.
+  // addNurb adds a NURB surface beside the face's own surface, if it can be computed. replaceByNurb
+  // makes it the main surface.
   void addNurb(dglFace* face, const dglSettings& limits);
   void replaceByNurb(dglFace* face, const dglSettings& limits);
 

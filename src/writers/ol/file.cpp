@@ -1,10 +1,11 @@
-// Binary layout, little-endian:
-//   8   "KVR-OL08", or "KVR+OL08" with copyright notices
+// Binary layout, little-endian. The first column gives the sizes of the fields in bytes:
+//
+//   8   "KVR-OL08", or "KVR+OL08" with copyright notices; the last digit is the version
 //   2   "BL"
-//       header: sections + 1; for each section 0x01000000 + number and its offset; 0x00FFFFFF and
-//       the length of the file
-//       version 8 and 9: a version record
-//       the sections, one gzip member each
+//       header record: number of sections + 1; for each section 0x01000000 + its number, and its
+//       offset; 0x00FFFFFF and the length of the file
+//       in versions 8 and 9: a version record
+//       the sections, each as a gzip member
 #include "writers/ol/file.h"
 
 #include <algorithm>
@@ -21,7 +22,7 @@
 namespace ol {
 namespace {
 
-constexpr int64_t kHeaderOffset = 10;  // behind the magic
+constexpr int64_t kHeaderOffset = 10;  // after the magic
 constexpr int32_t kSectionWord = 0x01000000;
 constexpr int32_t kEndWord = 0x00FFFFFF;
 
@@ -79,7 +80,7 @@ void writeHeader(File* file, int64_t end) {
   header.sections.push_back(output->text ? -1 : kEndWord);
   header.sections.push_back(static_cast<int32_t>(end));
   open(output, std::move(header));
-  // The version stands within the braces of an ASCII header, but behind a binary one.
+  // The version record is inside the braces of an ASCII header, but after a binary header.
   if (version && output->text) writeVersion(output);
   close(output);
   if (version && !output->text) writeVersion(output);
@@ -88,7 +89,7 @@ void writeHeader(File* file, int64_t end) {
 bool finish(File* file) {
   const bool good = file->output.text || writeSections(file);
   if (dfuFileFinish(std::exchange(file->output.file, nullptr), good)) return true;
-  if (errno == 0) return false;  // what else was wrong has been reported
+  if (errno == 0) return false;  // other errors have been reported already
   dpgError(11144, 1, "Failed to write output file [%s]: %s\n", file->fileName.c_str(),
            plat::ErrorText(errno).c_str());
   return false;

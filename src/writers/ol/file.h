@@ -1,7 +1,7 @@
-// Inside the library: the frame of a shape file, around its sections.
+// Inside the library: the frame of a shape file around its sections.
 //
-// Once all sections of a binary file are in memory it needs nothing of the job any more: another
-// thread compresses and writes them while the job goes on.
+// Once all sections of a binary file are in memory, writing needs no data of the job any more. So
+// another thread can compress and write them while the job continues.
 #pragma once
 
 #include <cstdint>
@@ -18,7 +18,7 @@ enum Mode : int32_t { MODE_V6 = 1, MODE_V7, MODE_V7A, MODE_V7B, MODE_V8, MODE_V9
 struct Section {
   int32_t number;
   int64_t offset = -1;
-  std::string bytes = {};  // of a binary file, until they are written
+  std::string bytes = {};  // content in a binary file, until it is written
 };
 
 struct File {
@@ -28,7 +28,7 @@ struct File {
         fileName(std::move(other.fileName)),
         output(std::exchange(other.output, {})),
         sections(std::move(other.sections)) {}
-  ~File();  // a file that wasn't finished is removed
+  ~File();  // removes a file that wasn't finished
 
   Mode mode;
   std::string fileName;
@@ -36,11 +36,12 @@ struct File {
   std::vector<Section> sections;
 };
 
-// First with offsets of -1, which stay in an ASCII file, and again when all sections are written.
+// Called twice: before the sections with `end` -1 and unknown offsets, and for a binary file again
+// when all sections are written.
 void writeHeader(File* file, int64_t end);
 
-// Writes what is in memory and closes the file. Unless it is whole, it is removed and false is
-// returned (reported).
+// Writes the sections that are still in memory and closes the file. If anything failed, it reports
+// an error, removes the file and returns false.
 bool finish(File* file);
 
 }  // namespace ol

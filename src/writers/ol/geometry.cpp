@@ -1,7 +1,8 @@
-// Section 3, in double precision 4: exact surfaces, the loops that bound faces on them, and curves.
+// Writes section 3, or section 4 with double precision: exact surfaces, the loops that bound faces
+// on them, and curves.
 //
-// Surfaces and loops have the numbers that the faces of section 1 gave them. Curves come last, when
-// nothing can name another one.
+// Surfaces and loops keep the numbers that section 1 gave them. Curves come last, since surfaces
+// and loops may add further ones.
 #include "writers/ol/records/geometry.h"
 
 #include <algorithm>
@@ -19,14 +20,14 @@
 namespace ol {
 namespace {
 
-// Whether the file gets the second surface and the curves in its parameters.
+// Whether the file gets the face's second surface and the curves in its parameter plane.
 bool hasSecondary(const Context* context, const dglFace* face) {
   if (!face->secondarySurface) return false;
   if (!(context->file->outputFlags & DVF_OUTPUT_ANALYTICAL)) return true;
   return face->surface->type != DGL_SURFACE_NURB && !face->defaultLoop && !context->oneForm;
 }
 
-// ... and the curves in the parameters of the first one.
+// Whether the file gets the curves in the parameter plane of the face's first surface.
 bool hasPrimaryTrims(const Context* context, const dglFace* face) {
   return !hasSecondary(context, face) || !(context->file->outputFlags & DVF_OUTPUT_ANALYTICAL) ||
          (context->file->optionFlags & DVF_OPTION_HOST_EDGES);
@@ -52,7 +53,7 @@ void writeLoop(Context* context, const dglFace* face, const dglLoop* loop, LoopR
   close(&context->output);
 }
 
-// Returns the number after the last loop.
+// Writes the loops of a face, numbered from `number`. Returns the number for the next loop.
 int32_t writeLoops(Context* context, const dglFace* face, int32_t number) {
   const std::vector<const dglLoop*> loops = loopsOf(face);
   const auto outer = std::find_if(loops.begin(), loops.end(),

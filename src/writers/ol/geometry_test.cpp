@@ -1,4 +1,4 @@
-// Exact geometry in shape files.
+// Tests of exact geometry in shape files.
 #include <gtest/gtest.h>
 
 #include "geometry/dgl/curve.h"
@@ -20,8 +20,8 @@ namespace {
 
 constexpr double kOrigin[3] = {0, 0, 0}, kX[3] = {1, 0, 0}, kY[3] = {0, 1, 0}, kZ[3] = {0, 0, 1};
 
-// A node with two faces, of which each is bounded by all sides of its surface: a cylinder, and a
-// straight wall on a line.
+// A node with two faces, each of them bounded by all sides of its surface: a cylinder, and a
+// straight wall above a line.
 struct OlGeometry : testing::Test, dvfTestBareFile {
   OlGeometry() {
     file.outputFlags = DVF_OUTPUT_ANALYTICAL;
@@ -68,7 +68,7 @@ TEST_F(OlGeometry, TheModelStaysAsItWas) {
   EXPECT_TRUE(dglCurveIsForward(first->primaryPSCurve));
 }
 
-// Swept surfaces become NURB surfaces, others have one beside them.
+// Swept surfaces are replaced by NURB surfaces; other surfaces get an additional one.
 TEST_F(OlGeometry, SurfacesInTheFormsThatTheRecipeWants) {
   file.outputFlags |= DVF_OUTPUT_ASCII_OL;
   const std::string text = written();
@@ -77,12 +77,12 @@ TEST_F(OlGeometry, SurfacesInTheFormsThatTheRecipeWants) {
   EXPECT_EQ(countOf(text, "primary { cylinder }"), 1);
   EXPECT_EQ(countOf(text, "secondary { nurb }"), 1);
   EXPECT_EQ(countOf(text, "outerLoop { -2 }"), 2);
-  // A seam has one edge for both sides.
+  // Both sides of a seam share one edge.
   EXPECT_EQ(countOf(text, " edge ("), 4 + 3);
   EXPECT_EQ(countOf(text, " coedge {"), 8);
 }
 
-// Edges that the wireframe has already are numbered there, before those of the loops.
+// Edges that belong to the wireframe are numbered there, before the edges of the loops.
 TEST_F(OlGeometry, WireframesShareTheEdgesOfFaces) {
   file.outputFlags |= DVF_OUTPUT_ASCII_OL;
   file.optionFlags |= DVF_OPTION_DOUBLE_PRECISION;

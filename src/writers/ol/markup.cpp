@@ -1,4 +1,5 @@
-// Markups of a shell. A floating one is a record of its own, the others stand in the file as faces.
+// Writes the markups of a shell. A floating annotation has its own kind of record; other markups
+// are stored as faces.
 #include "structure/dvf/markup/markup.h"
 
 #include <algorithm>
@@ -22,7 +23,7 @@
 namespace ol {
 namespace {
 
-// The markup's attributes, and one that tells its type and how it is drawn.
+// The attributes of a markup, and an additional one with its type and the way it is drawn.
 class Attributes {
  public:
   Attributes(const Context* context, const dvfMarkup* markup) {
@@ -33,7 +34,7 @@ class Attributes {
     dpgAttrListCopy(&list_, &markup->attributes);
     dpgAttrListSetValue(&list_, dpgAttrKeyFromName("!ksType", true), dpgStringShare(kind));
 
-    // Old files have the labels of datums, but nothing that these could belong to.
+    // Old files contain the labels of datums, but not the datums to which they could refer.
     const uint32_t type = markup->kind & DVF_MARKUP_TYPE;
     if (context->mode < MODE_V7A && type >= DVF_MARKUP_POINT_LABEL &&
         type <= DVF_MARKUP_CSYS_LABEL) {
@@ -56,7 +57,7 @@ bool isWritten(const dvfMarkupLeader& leader) {
   return leader.geometryKind == DVF_LEADER_POINTS && leader.pointCount > 0;
 }
 
-// ---- Parts of both kinds of records
+// ---- Records that both kinds of markups contain
 
 void writeProperties(Context* context, const dvfMarkup* markup) {
   for (const dpgValueNode* node = markup->properties; node; node = node->next) {
@@ -110,7 +111,8 @@ void setPen(const dappAppearance* appearance, LeaderLineRecord* record) {
   record->lineStyle = pattern->name && strcmp(pattern->name, "D1") != 0 ? 2 : 1;
 }
 
-// `heads`: places of the meshes that hold arrow heads.
+// Writes the leaders of a markup. `heads` maps the groups of arrow heads to the indices of their
+// meshes.
 void writeLeaders(Context* context, const dvfMarkup* markup, const GroupPlaces& heads) {
   const auto placeOf = [&](const dotGroup* head) {
     const auto found = heads.find(head);
@@ -190,8 +192,8 @@ void writeFloating(Context* context, const dvfMarkup* annotation) {
 
 // ---- Markups with meshes
 
-// Leaders, texts and arrow heads in one level of detail, as files have them. The levels and groups
-// here are copies, their triangles and lines those of the model.
+// Merges leaders, texts and arrow heads into one level of detail, as shape files need it. The
+// levels and groups are copies, but their triangles and lines are those of the model.
 class Meshes {
  public:
   explicit Meshes(const dvfMarkup* markup) {
@@ -214,7 +216,7 @@ class Meshes {
   const GroupPlaces& places() const { return places_; }
 
  private:
-  // Returns the first one.
+  // Links the records to a list and returns the first one.
   template <class Record>
   static Record* link(std::vector<Record>* records) {
     Record* next = nullptr;
@@ -241,7 +243,8 @@ class Meshes {
     }
   }
 
-  // Its reference point is the anchor in the file, and the normal of the plane in the model.
+  // Completes the merged level. In the file its centre is the anchor of the markup; in the model it
+  // is the normal of the markup's plane.
   void complete(dotLod* level, const dvfMarkup* markup) {
     const bool hangsOnLeaders =
         dvfMarkupDrawType(markup) == DVF_MARKUP_PLANAR && markup->leaderCount > 0;

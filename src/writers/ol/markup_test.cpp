@@ -1,4 +1,5 @@
-// Annotations in shape files: how the model's levels of detail become the file's, and old texts.
+// Tests of annotations in shape files: how levels of detail are converted, and the texts in old
+// files.
 #include "structure/dvf/markup/markup.h"
 
 #include <gmock/gmock.h>
@@ -41,7 +42,7 @@ struct OlMarkup : testing::Test, dvfTestBareFile {
   }
   ~OlMarkup() override { dvfAssemblyDelete(node); }
 
-  // A triangle at `x`, which tells it from others.
+  // Adds a triangle at `x`, by which it can be recognised.
   dotGroup* addGroup(dvfMarkupLodType type, float x) {
     dotGroup* group = dotGroupCreate();
     dotLodAddGroup(dvfMarkupGetLod(markup, type, true), group);
@@ -63,7 +64,7 @@ struct OlMarkup : testing::Test, dvfTestBareFile {
   dvfMarkup* markup;
 };
 
-// "decal x" of each mesh, in the order of the file.
+// Returns the decal offset and the `x` of each mesh, in the order of the file.
 std::string meshes(const std::string& text) {
   std::string result;
   std::vector<std::string> vertices;
@@ -82,7 +83,7 @@ std::string meshes(const std::string& text) {
 TEST_F(OlMarkup, IsOneLevelInTheFileAndStaysThreeInTheModel) {
   addGroup(DVF_MARKUP_LOD_LEADERS, 10);
   dotLod* leaders = dvfMarkupGetLod(markup, DVF_MARKUP_LOD_LEADERS, false);
-  leaders->hasCentre = true;  // the normal
+  leaders->hasCentre = true;  // here the centre is the normal of the plane
   leaders->centre[2] = 1;
   addGroup(DVF_MARKUP_LOD_TEXT, 21);
   addGroup(DVF_MARKUP_LOD_TEXT, 20);
@@ -98,7 +99,7 @@ TEST_F(OlMarkup, IsOneLevelInTheFileAndStaysThreeInTheModel) {
   EXPECT_EQ(head->lod, dvfMarkupGetLod(markup, DVF_MARKUP_LOD_ARROWS, false));
   EXPECT_EQ(head->decalOffset, 0);
 
-  // A markup on leaders needs no anchor. They name their heads.
+  // A markup with leaders needs no anchor. The leaders refer to the meshes of their arrow heads.
   const double points[2][3] = {{0, 0, 0}, {1, 0, 0}};
   dvfMarkupLeader* leader = dvfMarkupAddLeader(markup, 1, 0, nullptr, 2, points);
   leader->flags |= DVF_LEADER_ARROWS;
@@ -147,7 +148,7 @@ TEST_F(OlMarkup, ResultsOfAnAnalysisStandBesideTheVertices) {
   for (int i = 0; i < 2; i++) {
     dotVertexSetAttribute(corners[i], "KS_Load_Case_1", 1, 1, 0, &stresses[i]);
   }
-  EXPECT_THAT(written(dvfOlWriteV9), Not(HasSubstr("vertexAttribute")));  // a corner lacks it
+  EXPECT_THAT(written(dvfOlWriteV9), Not(HasSubstr("vertexAttribute")));  // one corner has no value
   dotVertexSetAttribute(corners[2], "KS_Load_Case_1", 1, 1, 0, &stresses[2]);
   const std::string text = written(dvfOlWriteV9);
   EXPECT_THAT(text, HasSubstr("value { 3, -5, 4 }"));

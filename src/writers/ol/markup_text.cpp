@@ -13,7 +13,7 @@ enum Error { SUPERSCRIPT_WITHIN = 11140, SUBSCRIPT_WITHIN, NO_SCRIPT, SCRIPT_WIT
 
 constexpr char16_t kDegree = 0xB0, kPlusMinus = 0xB1;
 
-// In the character set of the model's texts, which are converted later.
+// Returns a character in the character set of the model's texts, which are converted later.
 std::string sign(char16_t character) {
   char bytes[4];
   const int size = dpgCharToCharSet(dpgCharSetGetSystem(), character, bytes);
@@ -40,7 +40,8 @@ class OldCodes {
  private:
   enum Script { NONE, SUPERSCRIPT, SUBSCRIPT };
 
-  // Two of them begin a code.
+  // Adds an ordinary character. Two successive backslashes or percent signs would begin a code, so
+  // they are followed by "%%Z".
   void addCharacter(char c) {
     const bool second = (c == '\\' || c == '%') && result_.ends_with(c);
     result_ += c;
@@ -116,7 +117,7 @@ class OldCodes {
     }
   }
 
-  // "S{0.32}"
+  // Skips the argument of a code such as "%LS{0.32}".
   void skipLineSpacing() {
     if (at_ == text_.size() || text_[at_] != 'S') return;
     const size_t end = text_.find('}', at_);

@@ -1,4 +1,4 @@
-// Meshes: one numbered list of vertices for a whole LOD set, then the primitives as indices.
+// Writes meshes: one numbered list of vertices for a whole LOD set, then the primitives as indices.
 #include <algorithm>
 #include <cmath>
 
@@ -19,7 +19,7 @@ namespace {
 
 using writers::forEachGroup;
 
-// In the order in which vertices are numbered.
+// Calls `action` for the vertices of a group in the order in which they are numbered.
 template <class Action>
 void forEachVertex(const dotGroup* group, bool points, Action action) {
   writers::forEachCorner(group, action);
@@ -30,9 +30,9 @@ void forEachVertex(const dotGroup* group, bool points, Action action) {
   for (const dotPoint* point = group->points; point; point = point->next) action(point->vertex);
 }
 
-// Numbers count from 1 and stand in `degree` of the vertex and `mark` of its position. Vertices
-// without data of their own (kind 0) take the number that their position has already. The result
-// holds the numbered vertices in order.
+// Numbers the vertices of a LOD set from 1 and returns them in this order. The number is stored in
+// the vertex's `degree` and in the `mark` of its position. Vertices without data (kind 0) get the
+// number of another vertex at the same position, if there is one.
 std::vector<const dotVertex*> numberVertices(const dotLodSet* set, bool points) {
   size_t triangles = 0;
   forEachGroup(set, [&](const dotGroup* group) {
@@ -43,7 +43,7 @@ std::vector<const dotVertex*> numberVertices(const dotLodSet* set, bool points) 
     });
   });
   std::vector<const dotVertex*> numbered;
-  numbered.reserve(triangles);  // seldom fewer than vertices
+  numbered.reserve(triangles);  // usually there are fewer vertices than triangles
   for (const bool plain : {false, true}) {
     forEachGroup(set, [&](const dotGroup* group) {
       if ((group->kind == 0) != plain) return;
@@ -62,7 +62,7 @@ std::vector<const dotVertex*> numberVertices(const dotLodSet* set, bool points) 
 
 uint32_t index(const dotVertex* vertex) { return static_cast<uint32_t>(vertex->degree - 1); }
 
-// In the layout of `type`.
+// Returns the values of all vertices in the layout of `type`.
 std::vector<float> valuesOf(const std::vector<const dotVertex*>& vertices, uint8_t type) {
   std::vector<float> values;
   values.reserve(vertices.size() * PolyformRecord::floatsPerVertex(type));
@@ -78,8 +78,8 @@ void writeIndices(Output* output, Tag tag, std::vector<uint32_t> indices) {
   if (!indices.empty()) write(output, IndicesRecord{tag, std::move(indices)});
 }
 
-// `next` is the link that makes the chain: of the group's list or of the records. There are no more
-// than `most` in it, if that is known.
+// Writes a chain of triangles. `next` is the member that links the chain. `most` is the greatest
+// possible number of triangles, or 0 if unknown.
 void writeTriangles(Output* output, const dotTriangle* first, dotTriangle* dotTriangle::*next,
                     size_t most = 0) {
   if (!first) return;
@@ -91,8 +91,8 @@ void writeTriangles(Output* output, const dotTriangle* first, dotTriangle* dotTr
   writeIndices(output, Tag::triangle, std::move(indices));
 }
 
-// Where the list of a strip or fan begins in its first triangle; -1 when its triangles don't hang
-// together as one (reported): they are written singly then.
+// Returns the corner of the first triangle at which the vertices of a strip or fan begin. Returns
+// -1, after a warning, if the triangles don't form one; the caller then writes them singly.
 int startCorner(const dotTriangle* first, Tag tag) {
   const dotTriangle* second = first->stripNext;
   const dotTriangle* third = second->stripNext;
@@ -100,7 +100,7 @@ int startCorner(const dotTriangle* first, Tag tag) {
 
   int start = 0;
   while (start < 3 && has(second, first->corners[start])) start++;
-  if (start == 3) {  // two triangles on the same three vertices
+  if (start == 3) {  // two triangles with the same three vertices
     if (!third) return 0;
     const auto shared = std::count_if(first->corners, first->corners + 3,
                                       [&](const dotVertex* v) { return has(third, v); });
@@ -133,7 +133,7 @@ void writeStrip(Output* output, const dotTriangle* first, Tag tag) {
     writeTriangles(output, first, &dotTriangle::stripNext);
     return;
   }
-  const dotVertex* window[3];  // the last triangle's vertices; a fan keeps the first of them
+  const dotVertex* window[3];  // vertices of the last triangle; in a fan the first one always stays
   std::vector<uint32_t> indices;
   for (int i = 0; i < 3; i++) {
     window[i] = first->corners[(start + i) % 3];
@@ -189,7 +189,7 @@ void writeGroup(Context* context, const dotGroup* group) {
   mesh.vertexType = context->thumbnail ? 0 : group->kind;
   open(output, mesh);
 
-  // A group that nobody arranged has no records, only its plain lists.
+  // A group that dotGroupOptimise hasn't arranged has no records, only the plain lists.
   if (group->fans || group->strips || group->singleTriangles) {
     writeStrips(output, group->fans, Tag::trifan);
     writeStrips(output, group->strips, Tag::tristrip);
@@ -213,8 +213,9 @@ void writeGroup(Context* context, const dotGroup* group) {
 
 // ---- Results of an analysis
 
-// What the vertices of triangles have under this name, by their numbers; null for the others. Empty
-// when one of them lacks it, which is reported.
+// Returns the values that the vertices of triangles have under this name, indexed by vertex number;
+// null for other vertices. The result is empty, after a warning, if one of the vertices has no such
+// values.
 std::vector<const dotVertexAttribute*> findResults(const dotLodSet* set, const char* name,
                                                    size_t vertexCount) {
   std::vector<const dotVertexAttribute*> results(vertexCount);

@@ -37,7 +37,7 @@ void useOfMeshes(Context* context) {
   }
 }
 
-// The section with this number is needed.
+// Registers a section that the file must contain.
 void addSection(Context* context, int32_t number) {
   std::vector<Section>& sections = context->sections;
   const auto place = std::find_if(sections.begin(), sections.end(),

@@ -51,7 +51,7 @@ const Data* as(const dglSurface* surface) {
   return static_cast<const Data*>(surface->data);
 }
 
-// The enumerations of both sides have the same numbers.
+// The code casts between the two enumerations, so their numbers must be the same.
 static_assert(SurfaceForm::CONE == int{DGL_SURFACE_CONE} &&
               SurfaceForm::TORUS == int{DGL_SURFACE_TORUS});
 

@@ -1,4 +1,4 @@
-// Section 0: what the other sections refer to by number, and the bodies.
+// Writes section 0: the tables to which the other sections refer by number, and the bodies.
 #include <algorithm>
 #include <cstring>
 
@@ -47,7 +47,8 @@ MaterialRecord recordOf(const Context&, const dappMaterial& material) {
 }
 
 TextureRecord recordOf(const Context& context, const dappTexture& texture) {
-  // Shapes and pictures can have folders of their own.
+  // Returns the path of a picture relative to the shape file, since both may have folders of their
+  // own.
   const auto pictureOf = [&context](const char* name) {
     return dvfFileOutputReference(context.file, DVF_FOLDER_VIEWER, context.node->shapeFileName,
                                   DVF_FOLDER_TEXTURE, name);
@@ -61,13 +62,14 @@ TextureRecord recordOf(const Context& context, const dappTexture& texture) {
           .clampV = texture.clampV};
 }
 
-// The places of materials or textures. A record is written when its place is asked for first.
+// Numbers materials or textures. The record of each one is written when its number is first
+// requested.
 template <class Part>
 class PartTable {
  public:
   explicit PartTable(Context* context) : context_(context) {}
 
-  int32_t placeOf(const Part* part) {  // -1 for null
+  int32_t placeOf(const Part* part) {  // returns -1 for null
     if (!part) return -1;
     const auto [place, isNew] = places_.emplace(part, static_cast<int32_t>(places_.size()));
     if (isNew) write(&context_->output, recordOf(*context_, *part), place->second);
@@ -108,7 +110,7 @@ void writeAppearances(Context* context) {
 }
 
 void writeLineStyles(Context* context) {
-  constexpr int32_t kFirstViewer = 1300;  // the viewer's release that began to read line styles
+  constexpr int32_t kFirstViewer = 1300;  // first version of the viewer that reads line styles
   const int32_t viewer =
       drcpFileGetInteger(context->file->recipe->adapter, "outputKStel", INT32_MAX);
   if (viewer < kFirstViewer || !context->file->edgeStyles) return;
@@ -133,7 +135,7 @@ void writeLineStyles(Context* context) {
   }
 }
 
-// Which layers show: nothing is written while all do.
+// Writes which layers are visible. Nothing is written if all are.
 void writeLayers(Context* context, const AttributeTable::Attribute& attribute, int32_t place) {
   const dvfFile* file = context->file;
   if (context->mode >= MODE_V7B && file->layerRule != 0) {
@@ -230,7 +232,7 @@ void writeBodies(Context* context) {
 }  // namespace
 
 void share(Context* context, const Text& text) {
-  constexpr size_t kShortest = 3;  // bytes; a shorter one takes no more room than its place
+  constexpr size_t kShortest = 3;  // in bytes; a shorter text takes no more room than its index
   if (context->output.text || !text || text->size() < kShortest) return;
   if (context->seenTexts.insert(*text).second) return;
   auto& symbols = context->output.symbols;

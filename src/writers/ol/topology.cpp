@@ -1,6 +1,7 @@
-// Section 1: regions with their shells, faces and edges. Section 2: wireframes.
+// Writes section 1, the regions with their shells, faces and edges, and section 2, the wireframes.
 //
-// Edges are numbered where something first names them and written right after it.
+// An edge gets its number when a record first refers to it, and is written directly after that
+// record.
 #include "writers/ol/records/topology.h"
 
 #include <algorithm>
@@ -25,7 +26,7 @@
 namespace ol {
 namespace {
 
-// `edges` has `count` of them.
+// Returns the numbers of `count` edges. Edges without a number get one and are appended to `added`.
 std::vector<int32_t> numbersOf(Context* context, dglMSCurve* const* edges, int32_t count,
                                std::vector<const dglMSCurve*>* added) {
   std::vector<int32_t> numbers;
@@ -33,7 +34,7 @@ std::vector<int32_t> numbersOf(Context* context, dglMSCurve* const* edges, int32
   return numbers;
 }
 
-// `loops`: the number of the next one.
+// Writes a face. `loops` is the number of the next loop and is increased.
 void writeFace(Context* context, const dglFace* face, int32_t* loops) {
   if (dpgMonitorIsOn(dvfModule, DVF_MONITOR_SHAPE_RECORDS)) {
     dpgMonitor(dvfModule, DVF_MONITOR_SHAPE_RECORDS, "Writing face:\n");
@@ -77,7 +78,8 @@ void writeEdge(Context* context, const dglMSCurve* edge) {
   close(&context->output);
 }
 
-// Running numbers of what regions name and later sections hold.
+// Numbers for the next region, wireframe and loop. Regions refer to wireframes and loops that later
+// sections contain.
 struct Counters {
   int32_t region = 0;
   int32_t wireframe = 0;

@@ -44,8 +44,8 @@ bool openFile(Context* context) {
 constexpr void (*kSectionWriters[])(Context*) = {writeTables, writeTopology, writeWireframes,
                                                  writeGeometry, writeGeometry};
 
-// The header with the sections of an ASCII file; those of a binary one are left in memory. False,
-// after a report, when there is no file.
+// Writes the header and the sections. The sections of a binary file remain in memory. Returns
+// false, after it has reported an error, if the file couldn't be created.
 bool writeContent(Context* context) {
   prepare(context);
   if (!openFile(context)) return false;
@@ -63,7 +63,7 @@ std::string fileName(const dvfFile* file, const dvfAssembly* node, bool thumbnai
   return name;
 }
 
-// What the viewer can read that the files are for.
+// Returns the newest version that the recipe's viewer can read.
 Mode thumbnailMode(const dvfFile* file) {
   const int32_t viewer = drcpFileGetInteger(file->recipe->adapter, "outputKStel", INT32_MAX);
   if (viewer < 800) return MODE_V6;
@@ -80,7 +80,8 @@ void startSection(Context* context) {
   const size_t started = context->startedSections++;
   Section& section = context->sections[started];
   if (!context->output.text) {
-    if (started > 0) section.bytes = dfuTakeBuffer();  // tables are short
+    // The tables are too short to need a large buffer.
+    if (started > 0) section.bytes = dfuTakeBuffer();
     context->output.memory = &section.bytes;
   }
   context->output.section = section.number;

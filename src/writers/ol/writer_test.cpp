@@ -39,7 +39,7 @@
 
 namespace {
 
-// A node with one red face: a unit square of two triangles that face up.
+// A node with one red face: a unit square made of two triangles that face up.
 struct OlTest : testing::Test, dvfTestBareFile {
   OlTest() {
     node = dvfAssemblyCreate();
@@ -171,7 +171,8 @@ TEST_F(OlTest, Ascii) {
 )ol");
 }
 
-// Every section must begin where the header says, inflate by itself and consist of whole records.
+// Every section must begin at the offset in the header, be a complete gzip member and consist of
+// complete records.
 TEST_F(OlTest, BinarySections) {
   ASSERT_EQ(dvfOlWriteV9(&file, node), 0);
   const std::string bytes = written();
@@ -207,7 +208,7 @@ TEST_F(OlTest, BinarySections) {
 
 void copyRecord(ol::Input* input, ol::Output* output);
 
-// What the record holds, and the records within it.
+// Copies a record and all nested records.
 template <class Record>
 void copyAs(ol::Input* input, ol::Output* output) {
   Record record;
@@ -336,7 +337,7 @@ void furnishAnnotations(dvfShape* shape, dvfContainer* container, dappAppearance
   for (dvfMarkup* markup : {frame, note}) dvfContainerAddAnnotation(container, markup);
 }
 
-// The square with something for each kind of record.
+// Adds something for each kind of record to the square.
 void furnish(dvfFile* file, dvfAssembly* node, dappAppearance* red, dotGroup* group) {
   dvfShape* shape = node->shape;
   dvfCopyright* notice = dvfCopyrightCreate();
@@ -386,12 +387,13 @@ void furnish(dvfFile* file, dvfAssembly* node, dappAppearance* red, dotGroup* gr
   furnishAnnotations(shape, body->lods->containers, red);
 
   shape->massProperties.area = 1.5;
-  shape->massProperties.centre[0] = 0.1;  // in single precision it would be another number
+  shape->massProperties.centre[0] = 0.1;  // the value would change in single precision
   shape->massProperties.valid = DVF_MASS_AREA | DVF_MASS_CENTRE;
   dvfAssemblyDetailsMake(node)->maxChordHeight = 0.1;
 }
 
-// What the records say must be all there is: a copy of either form has the bytes of the binary one.
+// Reading must recover everything: copies of the binary and of the text form must equal the binary
+// form.
 TEST_F(OlTest, RecordsReadBack) {
   dglEdgeLineStyleList* styles = file.edgeStyles = dglEdgeLineStyleListCreate();
   furnish(&file, node, red, group);
@@ -442,7 +444,7 @@ TEST_F(OlTest, TwoTrianglesMakeAStrip) {
   dotGroupClearRecords(group, DOT_RECORDS_TRIANGLES);
   dotGroupOptimise(node->shape->octree, kLodEvery);
   ASSERT_EQ(dvfOlWriteV8(&file, node), 0);
-  // The strip begins at a corner that only its first triangle has.
+  // The strip begins at the corner that only its first triangle has.
   EXPECT_NE(written().find("tristrip {\n                3, 1, 0, 2\n"), std::string::npos)
       << written();
 }

@@ -31,10 +31,10 @@ using Point = std::array<double, 3>;
 
 struct Frame {
   Point x, y, z;
-  double radius[3];  // the lengths of the axes
+  double radius[3];  // lengths of the axes
 };
 
-enum FrameRule { ANY = 0, ROUND = 1, BALL = 2 };  // which axes have to be as long as the first one
+enum FrameRule { ANY = 0, ROUND = 1, BALL = 2 };  // axes that must be as long as the first one
 
 double unit(const double axis[3], Point* out) {
   const double length = std::hypot(axis[0], axis[1], axis[2]);
@@ -42,7 +42,8 @@ double unit(const double axis[3], Point* out) {
   return length;
 }
 
-// False for axes that the file can't tell: left-handed, askew or of different lengths.
+// Returns false for axes that the file format can't represent: left-handed, not perpendicular or of
+// different lengths.
 bool findFrame(const double x[3], const double y[3], const double z[3], int rule, Frame* frame) {
   constexpr double kRightAngles = 0.999, kSameLength = 0.0001;
   double* r = frame->radius;
@@ -121,14 +122,16 @@ bool putAsNurb(Output* output, const dglCurve* curve) {
   return true;
 }
 
-// The three give false for what needs the NURB form.
+// The following functions write a curve in its own form. They return false if it must be written as
+// a NURB curve.
 bool putEllipse(Output* output, const dglCurve* curve) {
   const auto* ellipse = static_cast<const dglCurveEllipse*>(curve->data);
   Frame frame;
   if (!findFrame(ellipse->axisX, ellipse->axisY, ellipse->axisZ, ANY, &frame)) return false;
   Point ends[2];
   for (int i = 0; i < 2; i++) {
-    const int end = dglCurveIsForward(curve) ? i : 1 - i;  // the file has its own direction
+    // A backward curve starts at the end of its range.
+    const int end = dglCurveIsForward(curve) ? i : 1 - i;
     if (dglCurveGetPoint(curve, curve->range[end], ends[i].data()) != 0) return false;
   }
   const bool isArc = frame.radius[0] == frame.radius[1];
@@ -171,7 +174,8 @@ bool putPolylineCurve(Output* output, const dglCurve* curve, const dglSettings& 
   return count > 1;
 }
 
-// The members as far as the curve covers them, up to the first for which `action` gives false.
+// Calls `action` for each member of a composite, limited to the part that the curve covers. Stops
+// when `action` returns false.
 template <class Action>
 bool forEachMember(const dglCurve* curve, Action action) {
   const auto* composite = static_cast<const dglCurveComposite*>(curve->data);
@@ -215,7 +219,7 @@ void putRange(Output* output, const dglSurface* surface, double scaleU, double s
   output->putNumbers({surface->rangeU[1] * scaleU, surface->rangeV[1] * scaleV});
 }
 
-// False for one that has no such form.
+// Writes a surface in its own form. Returns false if the file format has none for it.
 bool putAnalytic(Output* output, const dglSurface* surface) {
   constexpr struct {
     uint8_t type;
@@ -271,12 +275,13 @@ void putNurbSurface(Output* output, const dglSurface* surface) {
   output->put(END_NURB_SURFACE);
 }
 
-// The borders of a loop in the only form that loops have.
+// The borders of a loop as NURB curves, the only form that the format knows for them.
 class Trims {
  public:
   ~Trims() { cut(0); }
 
-  // Composite curves member by member. False when the curve has no such form.
+  // Adds a border; a composite curve is added member by member. Returns false if the curve can't be
+  // converted.
   bool add(const dglCurve* curve) {
     if (!curve || curve->flags & DGL_CURVE_POINT) return true;
     if (curve->type == DGL_CURVE_COMPOSITE) {
@@ -300,8 +305,8 @@ class Trims {
   std::vector<dglCurve*> nurbs_;
 };
 
-// Loops run counter-clockwise in the parameters of their surface in the file, in the geometry kernel
-// clockwise seen from outside the face.
+// Reverses the loops if necessary: in the file they run counter-clockwise in the parameter plane,
+// in the geometry kernel clockwise as seen from outside the face.
 void turnLoops(dglFace* face) {
   if (!dglSurfaceIsForward(face->surface)) return;
   for (dglLoop* loop = face->loops; loop; loop = loop->next) dglLoopReverse(loop);
@@ -333,7 +338,7 @@ void putPolyline(Output* output, int32_t count, const double (*points)[3]) {
 }
 
 bool putCurve(Output* output, const dglCurve* curve, const dglSettings& limits) {
-  // Some old viewers ask for NURB forms after the others.
+  // Some old viewers need an additional NURB form after the curve's own form.
   static const bool alsoNurb = dpgGetenv("dvfOL_USE_CURVETONURB");
   static const bool alsoNurbOfAll = dpgGetenv("dvfOL_USE_COMPTONURB");
   if (curve->flags & DGL_CURVE_POINT) return true;
@@ -363,7 +368,8 @@ bool putCurve(Output* output, const dglCurve* curve, const dglSettings& limits) 
 }
 
 void putSurfaces(Output* output, dglFace* face, const dglSettings& limits) {
-  if (face->surface->flags & DGL_SURFACE_OFFSET) return;  // the file can't tell: triangles alone
+  // The format has no offset surfaces, so only the triangles are written.
+  if (face->surface->flags & DGL_SURFACE_OFFSET) return;
   const bool isNurb = face->surface->type == DGL_SURFACE_NURB;
   if (isNurb) {
     putNurbSurface(output, face->surface);
@@ -371,7 +377,8 @@ void putSurfaces(Output* output, dglFace* face, const dglSettings& limits) {
     return;
   }
   const bool isAnalytic = putAnalytic(output, face->surface);
-  if (isAnalytic && (!face->loops || face->defaultLoop)) return;  // the range says it all
+  // The range describes the whole face, so no loops are needed.
+  if (isAnalytic && (!face->loops || face->defaultLoop)) return;
   const bool hasSecond = face->secondarySurface;
   if (dglFaceEnsureNurbSurface(face, limits) != 0) return;
   putNurbSurface(output, face->secondarySurface);

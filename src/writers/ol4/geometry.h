@@ -1,4 +1,4 @@
-// Inside the library: exact curves and surfaces.
+// Inside the library: writes exact curves and surfaces.
 #pragma once
 
 #include "writers/ol4/output.h"
@@ -9,13 +9,14 @@ struct dglSettings;
 
 namespace ol4 {
 
-// An edge in space. False for one that has no form in the file.
+// Writes an edge in space. Returns false if the file format can't represent it.
 bool putCurve(Output* output, const dglCurve* curve, const dglSettings& limits);
 
 void putPolyline(Output* output, int32_t count, const double (*points)[3]);
 
-// Surface and loops of a face that has a surface: its own form, if the file knows it, and a NURB surface
-// with the loops in its parameters. A face that fills its own surface needs no second one.
+// Writes the surface and the loops of a face, which must have a surface. Writes the surface in its
+// own form if the format knows it, and additionally as a NURB surface with the loops in its
+// parameter plane. The NURB surface isn't necessary if the face covers its whole surface.
 void putSurfaces(Output* output, dglFace* face, const dglSettings& limits);
 
 }  // namespace ol4

@@ -1,5 +1,5 @@
-// Inside the library: keywords and values in either form. Some keywords stand in the text form only, and
-// some values have no keyword in the binary one.
+// Inside the library: writes keywords and values in binary or text form. Some keywords exist only
+// in the text form, and some values have no keyword in the binary form.
 #pragma once
 
 #include <span>
@@ -17,23 +17,23 @@ class Output {
   const std::string& content() const { return content_; }
 
   void put(Token token, char after = '\n');
-  void putInText(Token token, char after = '\0');    // nothing in the binary form
-  void putValue(Token token, int32_t value);         // the value alone in the binary form
-  void putSized(Token token, size_t size);           // a list of so many
-  void putNumbers(std::span<const double> numbers);  // on a line, in single precision
+  void putInText(Token token, char after = '\0');    // writes nothing in the binary form
+  void putValue(Token token, int32_t value);         // writes only the value in the binary form
+  void putSized(Token token, size_t size);           // starts a list of `size` elements
+  void putNumbers(std::span<const double> numbers);  // in one line, in single precision
   void putNumbers(std::initializer_list<double> numbers) {
     putNumbers(std::span(numbers.begin(), numbers.size()));
   }
   void putIntegers(std::initializer_list<int32_t> numbers);
   void putText(const std::string& text);
 
-  // After keywords that other programs gave a text.
+  // Writes an empty text after keywords for which other programs wrote a text.
   void putNoText() {
     if (!isText_) putBytes(0);
   }
   void putByte(uint8_t byte) { content_ += static_cast<char>(byte); }
 
-  // Takes back what came after the first `size` bytes.
+  // Removes everything after the first `size` bytes.
   void cut(size_t size) { content_.resize(size); }
 
  private:

@@ -1,26 +1,27 @@
-// Shape files (.ol) of version 4: the keywords that their writer and their reader share.
+// Shape files (.ol) of version 4: the keywords, which their writer and reader share.
 //
-// The file is a stream of records: a keyword and its values. In the text form a keyword is its name, and
-// values stand behind it. In the binary form, a gzip stream, it is a byte (Token), and values have four
-// bytes each: integers, single-precision numbers, and texts with their length before them.
+// The file is a sequence of records: a keyword and its values. In the text form a keyword is
+// written as its name, followed by the values. In the binary form, a gzip stream, it is one byte
+// (Token), and each value has four bytes: integers, single-precision numbers, and texts preceded by
+// their length.
 //
-//   0xFF                   binary, little-endian; 0xFE: big-endian, which isn't written any more
+//   0xFF                   binary, little-endian; 0xFE: big-endian, no longer written
 //   Measure_Unit           4: metres
 //   LAYERDEF ...           name of a layer
 //   Solid, Quilt or DATUMOBJ
-//     color                three numbers, for all that follows
+//     color                three numbers; applies to everything that follows
 //     Face                 an exact face: LAYERINDEX, then one or two forms of its surface
 //       Plane, Cylinder, Cone, Sphere      z axis, x axis, origin; radius, half angle; range
-//       Nurb_Surface       degrees, 1 when rational, knots, control points, range
-//       OuterLoop2D, Loop2D                count of curves, in parameters of the surface before it
-//         PS_Nurbc         as Nurb_Curve in two dimensions, with its range in place of ends
+//       Nurb_Surface       degrees, 1 if rational, knots, control points, range
+//       OuterLoop2D, Loop2D                number of curves, in parameters of the preceding surface
+//         PS_Nurbc         like Nurb_Curve in two dimensions, with its range instead of the ends
 //       FaceSet            triangles: LAYERINDEX, Vertex_Array, Normal_Array, Polygon_Array
 //     Line, Arc, Ellipse, Nurb_Curve       an edge; then Direction and both ends
 //     Polyline             count, points
 //
-// Each has its end: EndFace, EndLine ... A range is a direction, -1 for a surface whose normal is turned,
-// and the least and the largest u and v. The corners of triangles stand in reverse order. NURB control
-// points are multiplied by their weights.
+// Each of these has a keyword for its end: EndFace, EndLine ... A range consists of a direction (-1
+// for a surface with reversed normal), the smallest u and v, and the largest u and v. The corners
+// of triangles are in reverse order. NURB control points are multiplied by their weights.
 #pragma once
 
 #include <cstdint>

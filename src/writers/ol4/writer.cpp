@@ -47,7 +47,7 @@ class Writer {
  private:
   // ---- Layers and colours
 
-  // Each by its first use.
+  // Writes the names of all layers, in the order of their first use.
   void putLayers(const dvfShape* shape) {
     const auto add = [this](const dpgAttrList& attributes) {
       for (const char* layer : writers::layersOf(attributes)) {
@@ -117,7 +117,7 @@ class Writer {
     if (!isDatum) output_.putNoText();
   }
 
-  // For exact geometry of a body that was moved; else null.
+  // Returns the matrix for the exact geometry of a body that must be moved, or null.
   const double* matrix() {
     if (!placement_->matrix()) return nullptr;
     std::copy_n(placement_->matrix(), 16, matrix_);
@@ -217,13 +217,14 @@ class Writer {
 
   Output output_;
   const dglSettings& limits_;
-  std::unordered_map<const char*, int32_t> layers_;  // shared strings
+  std::unordered_map<const char*, int32_t> layers_;  // the keys are shared strings
   std::optional<Colour> firstColour_, lastColour_;
   const writers::Placement* placement_ = nullptr;
   double matrix_[16];
 };
 
-// Viewers make vertices of nothing but normals.
+// Adds normals to all triangles without normals or colours, since viewers ignore vertices without
+// normals.
 void addNormals(const dvfShape* shape) {
   const auto sets = writers::meshSetsOf(shape);
   const bool isComplete = std::all_of(sets.begin(), sets.end(), [](const writers::MeshSet& set) {

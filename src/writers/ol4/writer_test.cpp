@@ -58,7 +58,7 @@ EndQuilt
   EXPECT_EQ(bytes.substr(0, 11), std::string("\xFF\x13\4\0\0\0\x3C\x09\0\0\0", 11));
 }
 
-// What a cone and an arc become when millimetres were turned into metres.
+// A cone and an arc whose lengths were converted from millimetres to metres.
 TEST_F(Ol4, ExactGeometry) {
   dglSurface* cone = dglSurfaceCreateCone(kOrigin, kX, nullptr, kZ, 0.5, 0.5, 2, 3);
   double u[] = {0, 1}, v[] = {0, 4};
@@ -95,7 +95,7 @@ EndQuilt
 )");
 }
 
-// Readers take the size of a loop for the number of its curves.
+// Readers expect as many curves as the size of the loop says, so each member of a composite counts.
 TEST_F(Ol4, CompositeBordersStandPartByPart) {
   dglFaceSetSurface(face, dglSurfaceCreatePlane(kOrigin, kX, kY, kZ));
   dglCurve* sides[3];

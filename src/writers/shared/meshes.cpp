@@ -19,7 +19,8 @@ namespace writers {
 
 std::vector<MeshSet> meshSetsOf(const dvfShape* shape) {
   std::vector<MeshSet> sets;
-  std::unordered_set<const dotLodSet*> known;  // a curve may be an edge and stand for itself, too
+  // An edge of a body can also be listed as a separate curve.
+  std::unordered_set<const dotLodSet*> known;
   for (const dvfBody* body = shape->bodies; body; body = body->next) {
     const auto add = [&](const dotLodSet* set) {
       if (known.insert(set).second) sets.push_back({set, body});
@@ -38,7 +39,8 @@ std::vector<dotVertex*> trianglesOf(const dotStrip* record, bool isFan) {
   if (record->first) return corners;
   dotVertex** v = record->vertices;
   for (uint32_t i = 2; i < record->count; i++) {
-    const bool turned = !isFan && i % 2 == 1;  // every other triangle of a strip runs backwards
+    // Every second triangle of a strip has the opposite orientation.
+    const bool turned = !isFan && i % 2 == 1;
     dotVertex* first = isFan ? v[0] : v[i - 2];
     corners.insert(corners.end(), {turned ? v[i - 1] : first, turned ? first : v[i - 1], v[i]});
   }
@@ -65,7 +67,7 @@ std::vector<dotVertex*> trianglesOf(const dotGroup* group) {
   }
   for (const bool isFan : {true, false}) {
     for (const dotStrip* s = isFan ? group->fans : group->strips; s; s = s->next) {
-      if (s->first) continue;  // its triangles are in the list
+      if (s->first) continue;  // its triangles are in the group's list
       const std::vector<dotVertex*> more = trianglesOf(s, isFan);
       corners.insert(corners.end(), more.begin(), more.end());
     }
@@ -120,7 +122,7 @@ bool isIdentity(const float m[16]) {
   return true;
 }
 
-// Of the three rows that turn and scale.
+// Determinant of the part that rotates and scales.
 float determinant(const float m[16]) {
   return m[0] * (m[5] * m[10] - m[6] * m[9]) - m[1] * (m[4] * m[10] - m[6] * m[8]) +
          m[2] * (m[4] * m[9] - m[5] * m[8]);

@@ -1,5 +1,5 @@
-// The meshes of a shape as every format with triangles sees them: in which order they come and what
-// their vertices hold.
+// The meshes of a shape, as the writers of all formats with triangles need them: in a fixed order
+// and with complete vertex data.
 #pragma once
 
 #include <cstdint>
@@ -16,14 +16,14 @@ struct dvfShape;
 
 namespace writers {
 
-// Levels of detail, and the body that moves them.
+// A set of levels of detail, and the body to which it belongs.
 struct MeshSet {
   const dotLodSet* levels;
   const dvfBody* body;
 };
 
-// Each set once: body by body its own, then those of its curves and faces. Annotations have theirs
-// for themselves.
+// Returns the mesh sets of a shape, each once: for every body its own set, then those of its curves
+// and faces. Annotations aren't included.
 std::vector<MeshSet> meshSetsOf(const dvfShape* shape);
 
 template <class Action>
@@ -33,7 +33,7 @@ void forEachGroup(const dotLodSet* set, Action action) {
   }
 }
 
-// Those in full detail. `set` may be null.
+// Visits the groups in full detail. `set` may be null.
 template <class Action>
 void forEachFullGroup(const dotLodSet* set, Action action) {
   for (const dotLod* lod = set ? set->lods : nullptr; lod; lod = lod->next) {
@@ -42,7 +42,7 @@ void forEachFullGroup(const dotLodSet* set, Action action) {
   }
 }
 
-// The corners of all triangles, of some more than once.
+// Visits the corners of all triangles. Some vertices are visited more than once.
 template <class Action>
 void forEachCorner(const dotGroup* group, Action action) {
   for (const dotTriangle* t = group->triangles; t; t = t->next) {
@@ -55,33 +55,35 @@ void forEachCorner(const dotGroup* group, Action action) {
   }
 }
 
-// Three corners for each triangle, in the order of the group's lists.
+// Returns three corners for each triangle, in the order of the group's lists.
 std::vector<dotVertex*> trianglesOf(const dotGroup* group);
 
-// The same for a single strip or fan.
+// Returns three corners for each triangle of a strip or fan.
 std::vector<dotVertex*> trianglesOf(const dotStrip* record, bool isFan);
 
-// The same for what stands beside strips and fans: all triangles when nobody arranged them.
+// Returns three corners for each triangle that isn't in a strip or fan. If the group has no
+// records, these are all its triangles.
 std::vector<dotVertex*> singleTrianglesOf(const dotGroup* group);
 
-// In their order along the strip or fan. None, with a warning, when its triangles don't hang
-// together as one: they have to be written singly.
+// Returns the vertices in their order along the strip or fan. Returns none, with a warning, if the
+// triangles don't form one; write them as single triangles then.
 std::vector<dotVertex*> verticesOf(const dotStrip* record, bool isFan);
 
 std::vector<dotVertex*> verticesOf(const dotPolyline* polyline);
 
-// The vertices of each polyline, then of each single line.
+// Returns the vertices of each polyline, then those of each single line.
 std::vector<std::vector<dotVertex*>> linesOf(const dotGroup* group);
 
-// The layers of a body, a face or curves, the last one first. Shared strings.
+// Returns the layers of a body, a face or curves, the last one first. The texts are shared strings.
 std::vector<const char*> layersOf(const dpgAttrList& attributes);
 
-// How the meshes of a body lie in the file, for formats in which bodies have no place of their own.
+// Moves the meshes of a body to their place in the file. For formats in which bodies can't have a
+// transformation.
 class Placement {
  public:
   explicit Placement(const dvfBody* body);
-  bool isMirror() const { return mirror_; }        // triangles have to be turned round
-  const float* matrix() const { return matrix_; }  // null when the body stays where it is
+  bool isMirror() const { return mirror_; }        // if true, reverse the corners of triangles
+  const float* matrix() const { return matrix_; }  // null if the body isn't moved
   void movePoint(float point[3]) const;
   void turnNormal(float normal[3]) const;
 
@@ -90,8 +92,8 @@ class Placement {
   bool mirror_;
 };
 
-// Appends position, normal, colour and texture coordinates, as far as they are in `format`. What a
-// vertex lacks gets a default.
+// Appends the position of a vertex and those of its normal, colour and texture coordinates that
+// `format` contains. Missing data are replaced by defaults.
 void appendVertex(std::vector<float>* values, const dotVertex* vertex, uint8_t format);
 
 }  // namespace writers

@@ -60,7 +60,7 @@ std::string materialFileName(const dvfFile* file) {
 namespace {
 
 std::string format(double number, std::chars_format kind, int precision) {
-  char text[400];  // the largest number has 309 digits before its point
+  char text[400];  // the largest number has 309 digits before the decimal point
   return {text, std::to_chars(text, std::end(text), number, kind, precision).ptr};
 }
 

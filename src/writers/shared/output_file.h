@@ -1,5 +1,4 @@
-// Output files whose content is complete in memory before the first byte is written, and texts for
-// them.
+// Writes output files whose content is complete in memory, and formats numbers and texts for them.
 #pragma once
 
 #include <cstdint>
@@ -14,33 +13,34 @@ struct dvfAssembly;
 
 namespace writers {
 
-// Writes the file, which then comes into place with the others of its job. False after reporting
-// what failed, with the codes given; no file is left then.
+// Writes a file, which gets its final name together with the other files of the job. On failure it
+// reports an error with one of the given codes, leaves no file and returns false.
 bool saveFile(dvfFile* file, dvfOutputKind kind, const std::string& path,
               const std::string& content, int32_t openError, int32_t writeError,
               bool compressed = false);
 
-// The same for content that `write` gives to the open file. It answers false after a report.
+// Like the function above, but `write` sends the content to the open file. `write` returns false
+// after it has reported an error.
 bool saveFile(dvfFile* file, dvfOutputKind kind, const std::string& path,
               const std::function<bool(dfuFile*)>& write, int32_t openError, int32_t writeError,
               bool compressed = false);
 
-// The full name of the file for the node's shape in a format that has this folder and extension.
+// Returns the full path of the file for a node's shape, in a format with this folder and extension.
 std::string shapePath(const dvfFile* file, const dvfAssembly* node, dvfOutputFolder folder,
                       const char* extension);
 
-// The name by which files refer to the material file of the job.
+// Returns the name by which other files refer to the material file of the job.
 std::string materialFileName(const dvfFile* file);
 
-// Numbers as printf writes them with "%g" and "%f", but with a decimal point in every language and
-// zero without a sign.
+// Format a number like printf with "%g" and "%f", but with a decimal point in every language and
+// without a minus sign for zero.
 std::string general(double number);
 std::string fixed(double number);
 
-// With so many decimals; zero keeps its sign.
+// Formats a number with this many decimals; a negative zero keeps its sign.
 std::string decimal(double number, int decimals);
 
-// "0.5, 1, 0", each as above or an integer.
+// Formats a list such as "0.5, 1, 0". Integers are written as such, other numbers with general().
 template <class Number>
 std::string list(const Number* numbers, size_t count, const char* separator = ", ") {
   std::string text;
@@ -55,7 +55,7 @@ std::string list(const Number* numbers, size_t count, const char* separator = ",
   return text;
 }
 
-// In the character set of the language; "" for null.
+// Converts a text to the character set of the current language. Returns "" for null.
 std::string languageText(const char* text);
 
 }  // namespace writers

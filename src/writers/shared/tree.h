@@ -1,4 +1,4 @@
-// The product structure as text formats write it: every occurrence of a part as a component of its
+// The product structure as text formats need it: every occurrence of a part is a component of its
 // own.
 #pragma once
 
@@ -8,13 +8,14 @@ struct dvfAssembly;
 
 namespace writers {
 
-// What stands below a node, list by list: the children of its definition (may be null) and of what
-// that is an instance of, then its own. Without those whose shapes became part of another one,
-// and those that the job leaves out.
+// Returns the children of a node as lists: first those of its definition (which may be null) and of
+// the definition's own definition, then those of the node itself. Leaves out children whose shapes
+// were merged into another one, and those excluded from the job.
 std::vector<std::vector<dvfAssembly*>> childListsOf(const dvfAssembly* node,
                                                     const dvfAssembly* definition);
 
-// The node's placement, else that of its definition; null when both stay where they are.
+// Returns the transformation of a node or, if it has none, that of its definition. Returns null if
+// neither has one.
 const double* placementOf(const dvfAssembly* node, const dvfAssembly* definition);
 
 }  // namespace writers

@@ -1,5 +1,5 @@
-// A component and what is below it: an Assembly, or KeyFrames for one that moves; for libraries a
-// DefineLibrary, or UseLibrary for those in files of their own.
+// Writes a component and everything below it: an Assembly, or KeyFrames for a component that moves.
+// A library becomes a DefineLibrary, or a UseLibrary if it has its own file.
 //
 //   Assembly (Name="bolt_2"; Template="lib_bolt.prt/bolt.prt"; id="O:/frame/41") {
 //     Comment {"ksInstanceId=41"}
@@ -10,7 +10,8 @@
 //     Assembly ...
 //   }
 //
-// It takes the place, shape and so on that it doesn't have itself from its template.
+// A component takes its position, shape and other properties from its template unless it has its
+// own.
 #include <algorithm>
 #include <numbers>
 
@@ -78,9 +79,10 @@ bool isAll(const double values[3], double value) {
 
 struct Scene::Component {
   const dvfAssembly* node = nullptr;
-  const dvfAssembly* definition = nullptr;  // whose content is written here
-  std::string path;                         // of the template; "" for none
-  std::string name;                         // "" for none
+  // If not null, its content is written as part of this component.
+  const dvfAssembly* definition = nullptr;
+  std::string path;  // path of the template; "" if there is none
+  std::string name;  // "" if there is none
   Id id;
 };
 
@@ -89,7 +91,7 @@ std::string Scene::nameOf(const dvfAssembly* node) const {
   if (known != names_.end()) return known->second;
   std::string name = writers::languageText(node->name);
   for (char& c : name) {
-    if (c == '/' || c == '\\') c = '_';  // they would lead into another component
+    if (c == '/' || c == '\\') c = '_';  // a slash would refer to another component
   }
   return name;
 }
@@ -123,7 +125,7 @@ void Scene::findTemplate(Component* component) const {
   if (!settings_.outputLibrary || component->node->firstChild) component->definition = definition;
 }
 
-// "/frame/41", and "/frame/41_1" for the next one.
+// Returns a unique id such as "/frame/41"; the next component with this id gets "/frame/41_1".
 Scene::Id Scene::makeId(const Component& component, const Id& prefix) {
   if (!prefix) return {};
   std::string leaf = writers::languageText(component.node->id);
@@ -173,7 +175,8 @@ bool Scene::putNode(const dvfAssembly* node, Pass pass, const Id& prefix) {
 void Scene::putComponentHead(const Component& c) {
   const dvfAssembly* node = c.node;
   const bool refers = !c.path.empty() && !c.definition;
-  // One with children of its own can't be the template itself: it stands among them.
+  // A component with children of its own can't be an instance of the template. Instead, an
+  // additional child (the stub) refers to the template.
   const bool holdsStub = refers && node->firstChild;
   const std::string path = escapedName(c.path);
 
@@ -241,9 +244,10 @@ bool Scene::putBody(const Component& c, Pass pass) {
   return true;
 }
 
-// ---- What a component has
+// ---- The contents of a component
 
-// The colours that an assembly gives its components. Scenes hold them in the components.
+// Finds the colours that an assembly assigns to its components. In a scene they belong to the
+// components themselves.
 void Scene::findLooks(const dvfAssembly* assembly) {
   if (!assembly) return;
   std::unordered_map<std::string_view, const dappAppearance*> looks;
@@ -262,7 +266,7 @@ void Scene::putPlacement(const Component& c) {
   const double* own = writers::placementOf(c.node, c.definition);
   double matrix[16];
   std::copy_n(own ? own : dmdIdentity, 16, matrix);
-  // Scenes stand upright along y. Products that the job turned already lie right.
+  // In scenes the y axis points up. Products that the job has already turned need no rotation.
   if (c.node == file_->top && file_->axisMode != DVF_AXIS_Y_UP) {
     constexpr dmdMatrix kUpright = {1, 0, 0, 0, 0, 0, -1, 0, 0, 1, 0, 0, 0, 0, 0, 1};
     dmdMatrixMultiply(matrix, matrix, kUpright);

@@ -1,4 +1,4 @@
-// Layout: a line with the version, then blocks
+// Layout: a line with the version, then blocks:
 //
 //   Header(Version=4:0) { Comment {"source=..."} ... }
 //   UseLibrary (File="frame"; Type=MaterialsFile ){ }
@@ -6,7 +6,7 @@
 //   Assembly (Name="vdiAmbientLight") ...
 //   Assembly (Name="frame"; Template="lib_frame.asm/frame.asm"; id="O:/frame") { }
 //
-// The last one is the product. Elsewhere: component.cpp.
+// The last block is the product. Components are described in component.cpp.
 #include "writers/vdi/scene.h"
 
 #include <cstdio>
@@ -132,8 +132,8 @@ std::string Names::take(const std::string& wanted) {
   return name;
 }
 
-// Libraries and their definitions are referred to by their names, so these must differ. Those of
-// two files called "bolt.prt" don't.
+// Gives unique names to libraries and their definitions, since references use these names. Two
+// files called "bolt.prt" would have the same name otherwise.
 Scene::Scene(dvfFile* file, int version, const Settings& settings)
     : file_(file), version_(version), settings_(settings) {
   const auto giveNames = [this](const dvfAssembly* first) {

@@ -1,4 +1,4 @@
-// Inside the library: what the steps of one scene share.
+// Inside the library: the data that the steps of writing a scene share.
 #pragma once
 
 #include <optional>
@@ -19,28 +19,29 @@ struct dvfLight;
 
 namespace vdi {
 
-// Texts from files that the recipe names, which go into the scene as they are.
+// Texts from files that the recipe names. They are inserted into the scene unchanged.
 struct Inserts {
-  std::string scene;     // before the root
-  std::string library;   // in each library
-  std::string assembly;  // in each component
-  std::string instance;  // in each one that a library defines
+  std::string scene;     // inserted before the root
+  std::string library;   // inserted into each library
+  std::string assembly;  // inserted into each component
+  std::string instance;  // inserted into each instance of a template
 };
 
 struct Settings {
-  bool outputLibrary;     // parts are defined in libraries, and not where they occur
-  bool outputTopLibrary;  // without `outputLibrary`: the whole product is one definition
+  bool outputLibrary;     // parts are defined in libraries instead of where they occur
+  bool outputTopLibrary;  // if not outputLibrary: the whole product is one definition
   bool collide;
   bool constrain;
-  bool serverDetails;  // name workspaces
+  bool serverDetails;  // write the names of workspaces
   Inserts inserts;
 };
 
-// Texts between quotation marks. In names, a colon would begin another part of the path.
+// Escape a text for use between quotation marks. escapedName also replaces colons, which would
+// begin another part of the path.
 std::string escaped(std::string_view text);
 std::string escapedName(std::string_view text);
 
-// Names of which each is given once: "bolt", then "bolt_1", "bolt_2" ...
+// Makes names unique: the first "bolt" stays "bolt", the next ones become "bolt_1", "bolt_2" ...
 class Names {
  public:
   std::string take(const std::string& wanted);
@@ -54,7 +55,7 @@ class Scene {
  public:
   Scene(dvfFile* file, int version, const Settings& settings);
 
-  // False after reporting what failed.
+  // Returns false after it has reported an error.
   bool write();
   const std::string& text() const { return text_; }
 
@@ -62,10 +63,10 @@ class Scene {
   using Id = std::optional<std::string>;  // none in version 3
   enum Pass { ROOT, LIBRARIES };
 
-  // scene.cpp
+  // ---- scene.cpp
   void putHeader();
 
-  // component.cpp
+  // ---- component.cpp
   struct Component;
   bool putNode(const dvfAssembly* node, Pass pass, const Id& prefix);
   bool isSkipped(const dvfAssembly* node, Pass pass) const;
@@ -81,7 +82,7 @@ class Scene {
   void putLight(const dvfLight* light);
   void putKeyFrames(const Component& component, const dvfKeyFrames* frames);
 
-  // A line of its own, or several: each is indented.
+  // Writes one or more lines and indents each of them.
   void put(std::string_view lines);
   void open(const std::string& head) {
     put(head + "{");
@@ -93,7 +94,8 @@ class Scene {
   }
 
   std::string nameOf(const dvfAssembly* node) const;
-  std::string pathTo(dvfOutputFolder folder, const char* name) const;  // of another file of the job
+  // Returns the path of another file of the job, relative to the scene.
+  std::string pathTo(dvfOutputFolder folder, const char* name) const;
 
   dvfFile* const file_;
   const int version_;
@@ -101,8 +103,10 @@ class Scene {
   std::string text_;
   size_t indent_ = 0;
   Names ids_;
-  std::unordered_map<const dvfAssembly*, const dappAppearance*> looks_;  // of components
-  std::unordered_map<const dvfAssembly*, std::string> names_;  // of libraries and what they define
+  // Appearances of components, see findLooks.
+  std::unordered_map<const dvfAssembly*, const dappAppearance*> looks_;
+  // Unique names of libraries and their definitions.
+  std::unordered_map<const dvfAssembly*, std::string> names_;
 };
 
 }  // namespace vdi

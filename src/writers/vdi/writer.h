@@ -1,9 +1,9 @@
-// Scenes (.vdi): the product structure as text for viewers that walk through it, beside the files of
-// its shapes (.bgf) and materials (.bmf).
+// Scenes (.vdi): the product structure as text, for viewers in which users walk through the
+// product. The shapes (.bgf) and materials (.bmf) are in files beside it.
 #pragma once
 
 struct dvfFile;
 
-// `version` is 3 or 4; only 4 gives every component an id. 1 when both files were written, 0 when
-// not (reported).
+// Writes a scene. `version` is 3 or 4; only version 4 gives every component an id. Returns 1 on
+// success, 0 after it has reported an error.
 int dvfVdiWrite(dvfFile* file, int version);

@@ -17,7 +17,7 @@ namespace {
 struct Vdi : testing::Test, TestProduct {
   Vdi() : TestProduct("M:6 \"x\"") {}
 
-  // Without the comments of the header and the lights.
+  // Returns the scene without the comments of the header and without the lights.
   std::string write(int version = 4) {
     EXPECT_EQ(dvfVdiWrite(file.get(), version), 1);
     std::string text = file.read("out/frame.vdi");

@@ -17,10 +17,11 @@ std::string bytesOf(const std::vector<T>& values) {
 
 std::string byte(uint8_t value) { return std::string(1, static_cast<char>(value)); }
 
-// With its final zero.
+// Returns the text with a terminating zero.
 std::string ended(const std::string& text) { return text + '\0'; }
 
-// A length stands before its content, so what is open is put together by itself.
+// The length of a block precedes its content, so the content of each open block is collected
+// separately.
 class BinaryOutput : public Output {
  public:
   void header(bool materials) override {
@@ -131,7 +132,7 @@ class BinaryOutput : public Output {
     close();
   }
 
-  std::vector<Open> open_ = {{0, kMagic}};  // the file itself first
+  std::vector<Open> open_ = {{0, kMagic}};  // the first element is the file itself
 };
 
 }  // namespace

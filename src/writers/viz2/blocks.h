@@ -1,23 +1,25 @@
-// The blocks of geometry files (.bgf) and material files (.bmf), for writing and reading.
+// The blocks of geometry files (.bgf) and material files (.bmf), which their writer and reader
+// share.
 //
 //   8   "KVR-BIZ2"
-//       blocks, one after the other; the last one is END
+//       blocks; the last one is END
 //
 // A block is little-endian:
-//   2   token, and in the two highest bits how wide the length is: 1, 2 or 4 bytes
+//
+//   2   token; its two highest bits tell whether the length has 1, 2 or 4 bytes
 //   1-4 length of the content
-//       the content: values, or further blocks
+//       the content: values or further blocks
 //
-//   HEADER    VERSION, then UNIT or in a material file FILE_TYPE
-//   BOUNDARY  SPHERE (centre, radius), BOX (minimum, maximum, three times 0)
-//   OBJECT    LEVELs, or the GEO_GROUPs of a shape that has only one
-//   LEVEL     DISTANCE (near, far or -1), CENTRE when there is a common one, GEO_GROUPs
-//   GEO_GROUP FRONT_MATERIAL, BACK_MATERIAL unless it shows one side only, VERTEX_FORMAT,
+//   HEADER    VERSION, then UNIT or, in a material file, FILE_TYPE
+//   BOUNDARY  SPHERE (centre, radius), BOX (minimum, maximum, three zeros)
+//   OBJECT    LEVELs, or only GEO_GROUPs if the shape has a single level
+//   LEVEL     DISTANCE (near, far or -1), CENTRE if all meshes have the same one, GEO_GROUPs
+//   GEO_GROUP FRONT_MATERIAL, BACK_MATERIAL if both sides are visible, VERTEX_FORMAT,
 //             then a MESH, LINEs and POINTS
-//   MESH      vertices, then STRIPs and TRIANGLES, which name vertices by their places from 0
-//   TEXTURE, MATERIAL  the blocks with their names below
+//   MESH      vertices, then STRIPs and TRIANGLES, which refer to the vertices by index
+//   TEXTURE, MATERIAL  the blocks whose names begin with TEXTURE_ and MATERIAL_
 //
-// Texts end with a zero byte. The text form (.vgf, .vmf) holds the same in words: text_output.cpp.
+// Texts have a terminating zero. The text form (.vgf, .vmf) has the same content: text_output.cpp.
 #pragma once
 
 #include <cstdint>
@@ -57,7 +59,7 @@ enum Token : uint16_t {
   BOUNDARY = 0x70,
   BOX = 0x71,
   SPHERE = 0x72,
-  VERTICES = 0x80,  // plus VertexFlag
+  VERTICES = 0x80,  // plus the flags of VertexFlag
   VERSION = 0x2002,
   FILE_TYPE = 0x2007,
   NAME = 0x2008,
@@ -69,13 +71,13 @@ enum Token : uint16_t {
   CENTRE = 0x2047,
 };
 
-// What a vertex has beside its position, in this order.
+// Data that a vertex has in addition to its position, in this order.
 enum VertexFlag : uint8_t { NORMAL = 0x1, COLOUR = 0x2, UV = 0x8 };
 
 enum Value : uint8_t {
   UNIT_METRES = 1,
   TYPE_MATERIALS = 1,
-  MATERIAL_BY_NAME = 1,  // before a text
+  MATERIAL_BY_NAME = 1,  // precedes the name of a material
   BACK_AS_FRONT = 3,
   STRIP_OF_INDICES = 3,
   WRAP_CLAMP = 1,

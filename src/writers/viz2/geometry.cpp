@@ -32,8 +32,8 @@ bool shows(const Level& level, const dotLod* lod) {
          (lod->farDist == kLodNoFarLimit || lod->farDist > level.nearDist);
 }
 
-// Sets may change at distances of their own, and an edge may have a single level beside faces with
-// several. So a level ends wherever any of them changes.
+// Returns the levels of the whole shape. Each mesh set may change at other distances, and an edge
+// may have a single level while faces have several. So a new level begins wherever any set changes.
 std::vector<Level> levelsOf(const std::vector<MeshSet>& sets) {
   std::set<float> ends;
   for (const MeshSet& set : sets) {
@@ -91,7 +91,8 @@ class Writer {
   }
 
  private:
-  // Of what has none in the model. Made once in a table, since the material file must have it.
+  // Returns an appearance for groups that have none in the model. It is added to the table once,
+  // since the material file must contain it.
   const dappAppearance* builtIn(const char* name, const float colour[3]) {
     if (const dappAppearance* known = dappFileFindAppearance(file_->appearances, name))
       return known;
@@ -123,7 +124,7 @@ class Writer {
     const writers::Placement placement(body);
     placement_ = &placement;
     kind_ = group->kind & (DOT_VERTEX_NORMAL | DOT_VERTEX_COLOUR | DOT_VERTEX_UV);
-    // A vertex keeps only one of the two.
+    // Colour and normal share their storage, so a vertex has only one of them.
     if (kind_ & DOT_VERTEX_NORMAL) kind_ &= ~DOT_VERTEX_COLOUR;
     format_ = (kind_ & DOT_VERTEX_NORMAL ? NORMAL : 0) | (kind_ & DOT_VERTEX_COLOUR ? COLOUR : 0) |
               (kind_ & DOT_VERTEX_UV ? UV : 0);
@@ -177,7 +178,7 @@ class Writer {
 
   void writeStrip(const dotStrip* strip) {
     std::vector<dotVertex*> vertices;
-    // A mirrored strip would begin with the wrong side.
+    // The triangles of a mirrored strip would face the wrong way.
     if (!placement_->isMirror()) vertices = writers::verticesOf(strip, false);
     if (vertices.empty()) {
       writeTriangles(writers::trianglesOf(strip, false));
@@ -193,9 +194,10 @@ class Writer {
   dvfFile* const file_;
   const std::vector<MeshSet> sets_;
   Output& output_;
-  const writers::Placement* placement_ = nullptr;  // of the group being written, like the others
-  uint8_t kind_ = 0;                               // DOT_VERTEX_...
-  uint8_t format_ = 0;                             // VertexFlag
+  // This and the following members describe the group being written.
+  const writers::Placement* placement_ = nullptr;
+  uint8_t kind_ = 0;    // DOT_VERTEX_...
+  uint8_t format_ = 0;  // VertexFlag
 };
 
 void writeBoundary(const dvfShape* shape, Output* output) {

@@ -28,7 +28,8 @@ const std::vector<const char*> minifyModes = {
 const std::vector<const char*> magnifyModes = {"",          "POINT_SAMPLED", "BILINEAR",
                                                "TRILINEAR", "BICUBIC",       "SHARPEN"};
 
-// A quotation mark ends a name in text files, and readers take what follows the last colon.
+// Replaces characters that names can't contain: a quotation mark would end the name in text files,
+// and readers use only what follows the last colon.
 std::string plainName(const char* name) {
   std::string plain;
   for (const char c : writers::languageText(name)) {
@@ -65,7 +66,7 @@ void writeTexture(const dvfFile* file, const dappTexture* texture, const std::st
   output->close();
 }
 
-// Readers take white without gloss for granted.
+// Writes the colours that differ from the default, which is white without gloss.
 void writeColours(const dappMaterial* m, Output* output) {
   const auto colour = [](const float rgb[3]) { return std::vector<float>(rgb, rgb + 3); };
   if (!isAll(m->ambient, 1)) output->numbers(MATERIAL_AMBIENT, colour(m->ambient));
@@ -115,7 +116,8 @@ int dbgfMaterialWrite(dvfFile* file, const dappFile* appearances) {
     names[t] = viz2::plainName(base.c_str()) + "_texture_" + std::to_string(++count);
     viz2::writeTexture(file, t, names[t], output.get());
   }
-  // Last those that shapes add when they are written, which can be at any time.
+  // The built-in appearances were added while shapes were written, in no fixed order. So they come
+  // last.
   for (const bool builtIn : {false, true}) {
     for (const dappAppearance* a = appearances->appearances.first; a; a = a->next) {
       const std::string_view name = dpgEmptyIfNull(a->name);

@@ -1,5 +1,5 @@
-// Inside the library: what geometry and material files are made of, in both encodings. Whatever is
-// opened ends with close().
+// Inside the library: the parts of geometry and material files, in binary or text form. Everything
+// that an open... function begins must be ended with close().
 #pragma once
 
 #include <cstdint>
@@ -39,22 +39,23 @@ class Output {
   virtual void points(const Vertices& vertices) = 0;
 
   virtual void openTexture(const std::string& name) = 0;
-  virtual void openMaterial(const std::string& name) = 0;  // "" for none
+  virtual void openMaterial(const std::string& name) = 0;  // "" if it has no name
   virtual void text(Token entry, const std::string& text) = 0;
-  virtual void mode(Token entry, uint32_t mode) = 0;  // an unknown one is reported
+  virtual void mode(Token entry, uint32_t mode) = 0;  // an unknown mode is reported
   virtual void numbers(Token entry, const std::vector<float>& numbers) = 0;
 
   virtual void close() = 0;
-  virtual std::string finish() = 0;  // the whole file
+  virtual std::string finish() = 0;  // returns the whole file
 };
 
 std::unique_ptr<Output> createBinaryOutput();
 std::unique_ptr<Output> createTextOutput();
 
-// A name as files refer to it: in the language's character set, and without the signs that end it.
+// Returns a name as it is written in these files: in the character set of the language, and without
+// characters that would end it.
 std::string plainName(const char* name);
 
-// The modes from 1 on; none has the name "".
+// Names of the texture modes, by number. Mode 0 has the name "".
 extern const std::vector<const char*> minifyModes;
 extern const std::vector<const char*> magnifyModes;
 

@@ -1,5 +1,5 @@
-// The text form: "KVR-VIZ2", then the blocks of blocks.h as words with their entries in round and
-// their content in curly brackets, indented by two blanks for each open bracket.
+// The text form: "KVR-VIZ2", then the blocks of blocks.h as words. Their entries are in round
+// brackets, their content in curly brackets, and each open bracket indents by two blanks.
 #include <algorithm>
 #include <utility>
 
@@ -12,7 +12,7 @@ namespace {
 
 using writers::list;
 
-// Entries of textures and materials, up to their value.
+// The beginning of each entry of a texture or material, up to its value.
 constexpr struct {
   Token entry;
   const char* words;
@@ -139,7 +139,8 @@ class TextOutput : public Output {
     if (line.back() == '{' || line == "(") indent_ += 2;
   }
 
-  // Of a texture or material, with empty lines around its entries.
+  // Begins the content of a texture or material. There is an empty line before and after its
+  // entries.
   void openBody(const std::string& head) {
     put(head);
     put("{");

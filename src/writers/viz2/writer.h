@@ -1,5 +1,5 @@
-// Geometry and material files of scenes (blocks.h): the shape of one node, and the appearances of
-// the whole product.
+// Geometry and material files of scenes, see blocks.h. A geometry file contains the shape of one
+// node, a material file the appearances of the whole product.
 #pragma once
 
 #include <string>
@@ -8,13 +8,15 @@ struct dappFile;
 struct dvfAssembly;
 struct dvfFile;
 
-// The node's meshes, binary (.bgf) or with "outputAsciiOL" as text (.vgf). 0 when the file was
-// written, -1 when not: then it was reported, unless the node has no shape.
+// Writes the meshes of a node, in binary form (.bgf) or, if the recipe sets "outputAsciiOL", as
+// text (.vgf). Returns 0 on success. Returns -1 if the node has no shape, or after it has reported
+// an error.
 int dbgfShapeWrite(dvfFile* file, dvfAssembly* node);
 
-// The materials and textures of a table (.bmf or .vmf) under the name of the structure file. The
-// same results; -1 without a table.
+// Writes the materials and textures of a table (.bmf or .vmf) to a file with the name of the
+// structure file. Returns 0 on success. Returns -1 if `appearances` is null, or after it has
+// reported an error.
 int dbgfMaterialWrite(dvfFile* file, const dappFile* appearances);
 
-// "frame:red", as geometry files and scenes refer to an appearance.
+// Returns the text by which geometry files and scenes refer to an appearance, such as "frame:red".
 std::string dbgfMaterialReference(const dvfFile* file, const char* appearance);

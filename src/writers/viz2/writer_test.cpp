@@ -11,7 +11,7 @@
 
 namespace {
 
-// A square of two triangles in the plane z = 0, seen from above, of the appearance "a:b".
+// A square of two triangles in the plane z = 0, facing up, with the appearance "a:b".
 struct Viz2 : testing::Test, TestShape {
   Viz2() {
     const float red[3] = {1, 0, 0};
@@ -95,14 +95,14 @@ TEST_F(Viz2, BlocksTellTheirSizes) {
   ASSERT_EQ(bytes.substr(0, 20), std::string("KVR-BIZ2\x03\x00\x09"
                                              "\x02\x20\x02\x02\x08\x09\x20\x01\x01",
                                              20));
-  const size_t object = 20 + 3 + 58;             // behind the boundary
+  const size_t object = 20 + 3 + 58;             // after the boundary
   EXPECT_EQ(numberAt(bytes, object, 2), 0x40u);  // one byte for the length
   EXPECT_EQ(object + 3 + numberAt(bytes, object + 2, 1) + 3, bytes.size());
   EXPECT_EQ(bytes.substr(bytes.size() - 3), std::string("\x05\0\0", 3));
   EXPECT_EQ(write("frame.bgf"), bytes) << "a second time";
 }
 
-// An edge is shown from everywhere, the face changes at 50 and ends at 80.
+// The edge is visible at every distance; the face changes at 50 and disappears at 80.
 TEST_F(Viz2, LevelsShowWhatCoversThem) {
   dotLod* first = body->lodSet->lods;
   first->farDist = 50;
@@ -118,7 +118,7 @@ TEST_F(Viz2, LevelsShowWhatCoversThem) {
 }
 
 TEST_F(Viz2, BodiesStandWhereTheyWereMoved) {
-  body->transform[0] = -1;  // a mirror, which turns triangles round
+  body->transform[0] = -1;  // a mirror, which reverses the orientation of triangles
   body->transform[12] = 5;
   file->outputFlags |= DVF_OUTPUT_ASCII_OL;
   const std::string text = write("frame.vgf");

@@ -1,4 +1,4 @@
-// Attributes:
+// A file with attributes:
 //   <kss_properties>
 //     <comp>                                                   the product itself
 //       <propertygroup name="Order"><property name="Number" value="7" /></propertygroup>
@@ -6,7 +6,7 @@
 //     </comp>
 //   </kss_properties>
 //
-// Filter, where "self" and "child" are "true" when they aren't given:
+// A file that hides components. "self" and "child" are "true" if they are missing:
 //   <component>
 //     <component id="5"><visible self="false" /></component>
 //   </component>
@@ -33,13 +33,13 @@
 
 namespace {
 
-// Those that tell how the file was made.
+// Attributes that say how the file was made. Files can't set them.
 constexpr char kFileGroup[] = "KSS File Properties";
 constexpr const char* kReserved[] = {"Adapter_name",       "Adapter_version",  "Adapter_platform",
                                      "Source_file_name",   "Source_part_name", "Source_form_name",
                                      "Source_not_standard"};
 
-// Null also when there is no node.
+// Returns the child component with this id. Returns null if there is none or if `node` is null.
 dvfAssembly* findChild(const dvfAssembly* node, const char* id) {
   dvfAssembly* child = node ? dvfAssemblyFirstComponent(node) : nullptr;
   while (child && dpgStricmp(child->id, id) != 0) child = child->nextSibling;
@@ -51,9 +51,9 @@ class AttributeReader {
   AttributeReader(dvfFile* file, dvconXmlFile* xml) : file_(file), xml_(xml) {}
   ~AttributeReader() { endGroup(); }
 
-  // Ids of components that aren't there.
+  // Ids of components that don't exist.
   const std::vector<std::string>& missing() const { return missing_; }
-  // Lines of entries that name or hold nothing that can be used.
+  // Line numbers of entries that can't be used.
   const std::vector<int32_t>& unusable() const { return unusable_; }
 
   void read() {
@@ -84,7 +84,8 @@ class AttributeReader {
     return node && node != file_->rootDefinition ? dpgShown(node->id) : "TOP";
   }
 
-  // Entries of a component that isn't there have no place to go.
+  // Enters a component. If it doesn't exist, null is added to the path, and its entries are
+  // ignored.
   void enter() {
     if (path_.empty()) {
       path_.push_back(file_->rootDefinition);
@@ -178,12 +179,12 @@ class AttributeReader {
 
   dvfFile* file_;
   dvconXmlFile* xml_;
-  std::vector<dvfAssembly*> path_;  // null below a component that isn't there
+  std::vector<dvfAssembly*> path_;  // components down to the current one; null if it doesn't exist
   std::vector<std::string> missing_;
   std::vector<int32_t> unusable_;
   dvfAttributeGroup* group_ = nullptr;
   dvfAssembly* owner_ = nullptr;
-  // By name, of the components that were given any.
+  // Attribute groups by name, for every component that has got any.
   std::map<dvfAssembly*, std::unordered_map<std::string, dvfAttributeGroup*>> groups_;
 };
 
@@ -209,14 +210,14 @@ void setVisible(const dvfFile* file, dvfAssembly* node, bool self, bool children
 }
 
 void readFilter(const dvfFile* file, dvconXmlFile* xml) {
-  std::vector<dvfAssembly*> path;  // of the components around the selected one
+  std::vector<dvfAssembly*> path;  // components around the selected one
   dvfAssembly* selected = file->rootDefinition;
   bool self = true, children = true;
   while (xml->next() > 0) {
     const bool isTrue = dpgStricmp(xml->text(), "true") == 0;
     if (xml->isStart(DVCON_WORD_COMPONENT)) {
       path.push_back(selected);
-      selected = nullptr;  // until there is an id
+      selected = nullptr;  // until the id is read
     } else if (xml->isEnd(DVCON_WORD_COMPONENT)) {
       if (path.empty()) continue;
       selected = path.back();
@@ -241,11 +242,12 @@ void readFilter(const dvfFile* file, dvconXmlFile* xml) {
   }
 }
 
-// "41:7" for each component that has others with attributes below it.
+// Returns the paths, such as "41:7", of all components that have components with attributes below
+// them.
 std::unordered_set<std::string> readApart(const char* path) {
   std::unordered_set<std::string> apart;
   dvconXmlFile xml(path);
-  std::vector<std::string> places;  // of the components around, from the product ("") on
+  std::vector<std::string> places;  // paths of the open components; the product's is ""
   while (xml && xml.next() > 0) {
     if (xml.isStart(DVCON_WORD_COMP)) {
       const bool isProduct = places.empty();
@@ -268,7 +270,7 @@ std::unordered_set<std::string> readApart(const char* path) {
 
 bool dvconComponentStandsApart(const int32_t* ids, int32_t count) {
   dvconRun& run = dvconRunState;
-  // A part of a product is converted by a request of its own, whose paths begin elsewhere.
+  // A part of a product is converted by a separate request, whose paths begin elsewhere.
   if (run.attributeFile.empty() || !dvconCommandIsTopLevel()) return false;
   if (!run.componentsApart) run.componentsApart = readApart(run.attributeFile.c_str());
   std::string place;

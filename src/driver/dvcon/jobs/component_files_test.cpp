@@ -32,7 +32,7 @@ class ComponentFiles : public testing::Test {
     return file_.folder + "/parts.xml";
   }
 
-  // "group: name=value, "
+  // Returns the attributes of a node as "group: name=value, ".
   static std::string attributes(const dvfAssembly* node) {
     std::string all;
     for (const dvfAttributeGroup* group = node->attributeGroups; group; group = group->next) {

@@ -1,4 +1,4 @@
-// Jobs that come as an archive, and the passwords in them.
+// Unpacks jobs that come as an archive, and overwrites the passwords in them.
 
 #include <algorithm>
 #include <cerrno>
@@ -25,13 +25,13 @@ bool nameHas(const std::string& path, const char* part) {
   return strstr(dpgFileNameSkipPath(path.c_str()), part) != nullptr;
 }
 
-// Where passwords end that are asked for from the front of a text to its back.
+// Finds the ends of passwords. Ask for them in the order in which they stand in the text.
 class PasswordEnds {
  public:
   explicit PasswordEnds(const std::string& text) : text_(text) {}
 
-  // That which begins at `start` ends with its value, or, when the closing quote is missing, where it
-  // must end at the latest.
+  // Returns the end of the password that begins at `start`. It is the end of the value or, if the
+  // closing quote is missing, the next white space or tag.
   size_t behind(size_t start) {
     char closing = closing_;
     for (; seen_ < start; seen_++) {
@@ -55,13 +55,13 @@ class PasswordEnds {
 
   const std::string& text_;
   size_t seen_ = 0;
-  char closing_ = '<';  // the last sign before `seen_`: a quote, '>' before a text, '<' in a tag
+  char closing_ = '<';  // last delimiter before `seen_`: a quote, '>' before a text, '<' in a tag
   size_t valueEnd_ = 0;
   size_t wordEnd_ = 0;
 };
 
-// The first character of the password that a mark at `mark` announces: ":passwd:", password="...",
-// <password>...; npos when it is none.
+// Returns the position of the password that follows the mark at `mark`: ":passwd:", password="..."
+// or <password>... Returns npos if no password follows.
 size_t passwordStart(const std::string& text, size_t mark) {
   constexpr char kWorkspaceMark[] = ":passwd:";
   if (text[mark] == ':') return mark + strlen(kWorkspaceMark);
@@ -71,7 +71,7 @@ size_t passwordStart(const std::string& text, size_t mark) {
   return first == std::string::npos || !strchr("\"'", text[first]) ? first : first + 1;
 }
 
-// Turns every password into '*'. False when there is none left to turn.
+// Replaces every password by '*'. Returns false if there was nothing to replace.
 bool maskPasswords(std::string* text) {
   const std::string before = *text;
   const std::string lowered = dpgLowered(before);
@@ -91,7 +91,7 @@ bool maskPasswords(std::string* text) {
   return *text != before;
 }
 
-// Only for those who have made an output folder.
+// Stores the order for thumbnails that came with the job, but only if there is an output folder.
 void keepThumbnailOrder(const std::string& file, const std::string& output) {
   if (!dpgIsDirectory(output.c_str())) {
     dpgMonitor(dvconProgramState.module, DVCON_MONITOR_REQUESTS,
@@ -126,7 +126,8 @@ std::string dvconJobExtractJobFile(const std::string& archive) {
   const auto isTooLarge = [](const std::string& file) {
     return nameHas(file, kJobFile) && dvconJobFileIsTooLarge(file);
   };
-  if (!isWhole || std::any_of(files.begin(), files.end(), isTooLarge)) {  // the disk may be full
+  // An archive may be incomplete because the disk is full. All its files are removed then.
+  if (!isWhole || std::any_of(files.begin(), files.end(), isTooLarge)) {
     for (const std::string& file : files) {
       if (isTooLarge(file)) {
         dpgError(13035, 1, "Job file %s is too large\n", file.c_str());
@@ -152,7 +153,7 @@ std::string dvconJobExtractJobFile(const std::string& archive) {
   return jobFile;
 }
 
-// In place, so that nothing of it stays on the disk.
+// Overwrites the passwords in the same place on the disk, so that no copy of them is left.
 void dvconPasswordFileMask(const std::string& jobFile) {
   const auto warn = [&] {
     dpgWarning(1, "Passwords stay in %s: %s\n", jobFile.c_str(), plat::ErrorText(errno).c_str());

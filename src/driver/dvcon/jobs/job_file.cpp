@@ -1,12 +1,16 @@
-// <publish>
-//   <input path="/models" filename="frame.asm" filetype="asm" convtype="viewsingle"
-//          workspace="wsname:..." partname="..." formname="..." />
-//   <output path="/out" rcpname="levels.rcp" typename="ALTFILE">
-//     <file type="PDF" output-prefix="a" output-suffix="b"><option name="..." value="..." /></file>
-//   </output>
-//   <mqxb createdummy="true" />
-//   <automatedtest mqxbflags="3" />
-// </publish>
+// Reads job files. A job that asks for a conversion looks like this:
+//
+//   <publish>
+//     <input path="/models" filename="frame.asm" filetype="asm" convtype="viewsingle"
+//            workspace="wsname:..." partname="..." formname="..." />
+//     <output path="/out" rcpname="levels.rcp" typename="ALTFILE">
+//       <file type="PDF" output-prefix="a" output-suffix="b">
+//         <option name="..." value="..." />
+//       </file>
+//     </output>
+//     <mqxb createdummy="true" />
+//     <automatedtest mqxbflags="3" />
+//   </publish>
 #include "driver/dvcon/jobs/job_file.h"
 
 #include <cstdlib>
@@ -35,7 +39,8 @@ bool isText(const dvconXmlFile* xml, const char* value) {
   return dpgStricmp(xml->text(), value) == 0;
 }
 
-// The name alone: a value or a text may be a password. Behind an end tag the token still has a value.
+// Warns of an unexpected token. Only its name is printed, since a value or a text may be a
+// password. After an end tag, the token still has an old value.
 void printUnknown(const dvconXmlFile* xml, const char* place) {
   const dfuFile* file = xml->get();
   dpgPrint("Got unknown %s[%d , %s]\n", place, file->token.id, dfuXmlTokenName(file));
@@ -69,7 +74,7 @@ int32_t contentTypeOf(const char* name) {
   return DVCON_CONTENT_NONE;
 }
 
-// The rest of a "publish" document, token by token.
+// Reads the rest of a "publish" document, token by token.
 class Publish {
  public:
   explicit Publish(dvconXmlFile* xml) : xml_(xml) {}
@@ -84,7 +89,8 @@ class Publish {
       }
     }
     whole_ = xml_->endsWith(DVCON_WORD_PUBLISH) && whole_;
-    // In English, that of a workspace's model is converted on its way to the library.
+    // In English, the file name of a model in a workspace is converted later, on its way to the
+    // data-management library.
     const bool convertedLater = !run_.job.workspace.empty() && dpgLanguageIsEnglish();
     if (!convertedLater) run_.job.fileName = fromUtf8(run_.job.fileName);
     refuseVariantsOfPositions();
@@ -195,7 +201,7 @@ class Publish {
         hasVariants_ ? DVCON_CONTENT_ALTERNATE : contentTypeOf(xml_->text());
   }
 
-  // Up to the end of the section.
+  // Reads the flags of a section up to its end.
   void readFlags(int32_t section, const char* place) {
     while (xml_->next() > 0 && !xml_->isEnd(section)) {
       monitorToken(xml_);
@@ -214,12 +220,12 @@ class Publish {
     }
   }
 
-  // ---- Output variants, behind the first "file" tag, up to the end of the output section
+  // ---- Output variants: from the first "file" element to the end of the output section
 
   void readVariants() {
     dvconOutputVariants variants;
     if (const dvconOutputVariants* known = dvconOutputVariantsGet()) variants = *known;
-    std::map<std::string, int> counts;  // by format
+    std::map<std::string, int> counts;  // number of variants by format
     const auto count = [&](const std::string& key) { counts[key.substr(0, key.rfind('_'))]++; };
     for (const dvconOutputVariant& known : variants) count(known.key);
     dvconOutputVariant variant;
@@ -256,7 +262,8 @@ class Publish {
     dvconOutputVariantsSet(variants);
   }
 
-  // The components that such a job only places have no content for other formats.
+  // Reports an error if a job that only places components asks for other formats, since its
+  // components have no content for them.
   void refuseVariantsOfPositions() {
     const dvconOutputVariants* variants = dvconOutputVariantsGet();
     if (run_.outputType != DVCON_CONTENT_ALTERNATE ||
@@ -282,7 +289,8 @@ class Publish {
   bool whole_ = true;
 };
 
-// A job that the program has a function of its own for. Its output has no file name but a kind.
+// Runs a job for which the program has a special function. `kind` is reported in place of an output
+// file.
 int runJob(dvconJobFunction job, const char* jobFile, const char* kind) {
   drcpFile* recipe = dvconRecipeLoad();
   if (!recipe) return 0;

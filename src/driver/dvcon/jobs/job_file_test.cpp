@@ -1,4 +1,4 @@
-// Job files: what becomes of them, and that their passwords stay nowhere.
+// Tests how job files are processed, and that none of their passwords is left anywhere.
 
 #include "driver/dvcon/jobs/job_file.h"
 
@@ -27,7 +27,8 @@ class JobFile : public testing::Test {
   }
   void TearDown() override { dvconReset(); }
 
-  // "recipe|file|workspace|part|form|output name|output folder", or the last error.
+  // Returns the request as "recipe|file|workspace|part|form|output name|output folder", or the last
+  // error.
   std::string read(const std::string& text, const std::string& name = "1.paj") {
     testHome.write("jobs/" + name, text);
     dvconRequestTexts r;
@@ -191,7 +192,8 @@ TEST_F(JobFile, WhatIsNoJobFileStaysAsItIs) {
 TEST_F(JobFile, APasswordThatCannotGoIsNoSecret) {
   read("<publish><input filename=\"a.prt\" workspace=\"w:passwd:s3cret\" /></publish>");
   std::filesystem::remove(folder_ + "1.paj");
-  std::filesystem::create_directory(folder_ + "1.paj");  // root could write into any file
+  // This is a folder, because root could write to any file.
+  std::filesystem::create_directory(folder_ + "1.paj");
   testing::internal::CaptureStderr();
   dvconChildCompleteCommand(-1);
   EXPECT_THAT(testing::internal::GetCapturedStderr(),
@@ -290,14 +292,15 @@ TEST_F(JobFile, NoPasswordStaysOfAnArchiveThatCannotBeUsed) {
     ASSERT_EQ(dfuZipCreate((testHome.path + "two").c_str(), archive.c_str()), 0);
     std::string bytes = testHome.read("jobs/1.zip");
     const size_t end = state == "cut off" ? bytes.find("PK\x05\x06") : bytes.size();
-    if (state == "damaged") bytes[bytes.find("PK\x01\x02") - 8] ^= 1;  // within z.prt
+    if (state == "damaged") bytes[bytes.find("PK\x01\x02") - 8] ^= 1;  // within the entry of z.prt
     testHome.write("jobs/1.zip", bytes.substr(0, end));
     dvconRequestTexts request;
     EXPECT_EQ(dvconJobRequestRead(archive, false, &request), isWhole);
     const std::string error = dpgErrorGetLastText();
     dvconChildCompleteCommand(-1);
     EXPECT_EQ(dpgErrorGetLastText(), error) << "the parent gets it";
-    testHome.write("jobs/1.zip", testHome.read("jobs/1.zip") + bytes.substr(end));  // mended
+    // Completes the archive.
+    testHome.write("jobs/1.zip", testHome.read("jobs/1.zip") + bytes.substr(end));
     const TestFolder unpacked;
     dfuUnzip(archive.c_str(), unpacked.path.c_str(), nullptr, nullptr);
     for (const char* name : {"a.paj", "b.paj"}) {

@@ -20,7 +20,8 @@ namespace {
 
 std::string folderOf(const std::string& path) { return path.substr(0, path.rfind('/') + 1); }
 
-// Parents escape names, but may also name a file that has an '@'.
+// Returns the path of a job file. The parent process escapes names, but a name with an '@' may also
+// be meant as it is.
 std::string findJobFile(const std::string& name) {
   std::string path = name;
   if (!dpgFileExists(path.c_str())) path = dvconDecoded(name, false);
@@ -28,8 +29,8 @@ std::string findJobFile(const std::string& name) {
   return corrected.get();
 }
 
-// A folder beside the archive that the results of an archived job become: nobody else's files are
-// in it. Those results are called "output" unless somebody said where they go.
+// Creates a new folder beside the archive for the results of an archived job, so that it contains
+// no other files. The results are called "output" unless an output path was given.
 bool makeOutputFolder(const std::string& jobFolder) {
   dvconRun& run = dvconRunState;
   std::string output = run.outputPath.empty() ? jobFolder + "output" : run.outputPath;
@@ -71,14 +72,15 @@ int32_t fileTypeOf(const std::string& file) {
   return DVCON_FILE_UNKNOWN;
 }
 
-// What the last error says, for the end of another one; `otherwise` when there was none.
+// Returns the text of the last error, which is appended to another message. Returns `otherwise` if
+// there was none.
 std::string lastReason(const char* otherwise) {
   std::string reason = dpgErrorGetLastText();
   while (reason.ends_with('\n')) reason.pop_back();
   return reason.empty() ? otherwise : reason;
 }
 
-// Why there is no job, by the answer of dvconjobDoJob.
+// Returns the reason why there is no job. `result` is that of dvconjobDoJob.
 std::string reasonOf(int result, const std::string& jobFile) {
   if (result == 1) return "its \"input\" has no \"filename\"";
   if (result == 0) return lastReason("it is damaged");
@@ -148,7 +150,7 @@ void dvconJobFolderTidy() {
   dvconJobValues& job = dvconRunState.job;
   if (!job.outputFolder.empty()) dpgDirectoryRemoveTree(job.outputFolder.c_str());
   for (const std::string& file : job.withPasswords) dvconPasswordFileMask(file);
-  dfuEarlierFilesRestore(&job.earlierFiles);  // the archive itself may be one
+  dfuEarlierFilesRestore(&job.earlierFiles);  // this may restore the archive itself
   if (!job.archive.empty()) dvconPasswordArchiveMask(job.archive);
 }
 

@@ -1,5 +1,4 @@
-// Inside the library: a request's texts as they are read, "" for those that are missing, and how a
-// job file gives them.
+// Inside the library: turns job files into requests. Texts of a request that are missing are "".
 #pragma once
 
 #include <string>
@@ -8,19 +7,20 @@ struct dvconRequestTexts {
   std::string recipe, file, workspace, part, form, outputName, outputDirectory;
 };
 
-// The model that a job file asks for, or one in an archive; an empty request when the job is already
-// done. False when there is none (reported).
-// The run's recipe and output folder are the job's own until dvconJobValuesClear.
+// Reads the model that a job file, alone or in an archive, asks to convert. `request` is empty if
+// the job is already done. Returns false after an error if there is no model. The run then uses the
+// recipe and the output folder of the job until dvconJobValuesClear.
 bool dvconJobRequestRead(const std::string& jobFile, bool isArchive, dvconRequestTexts* request);
 
-// When a request is over, in this order, with the answer in between: whoever gets that may put new
-// files into the folder.
-void dvconJobFolderTidy();   // no password stays in the job file, and earlier files come back
-void dvconJobValuesClear();  // forgets what the job file said
+// At the end of a request call dvconJobFolderTidy, send the answer, and then call
+// dvconJobValuesClear. The order matters, because the receiver of the answer may put new files into
+// the folder.
+void dvconJobFolderTidy();   // overwrites passwords and restores earlier files
+void dvconJobValuesClear();  // forgets the content of the job file
 
 // ---- Output of a job that came in an archive
 
 bool dvconJobIsArchive();
 
-// Packs what the job has made. False when that fails (reported).
+// Packs the outputs of the job into an archive. Returns false after an error.
 bool dvconJobOutputPack();

@@ -1,12 +1,12 @@
-// Further outputs that a job file asks for beside the structure file: its "file" entries. Each
-// names a format and has options, most of them for the program that makes it.
+// Additional outputs that a job file requests by its "file" elements. Each names a format and has
+// options, most of them for the program that makes the output.
 //
 //   if (const dvconOutputVariants* variants = dvconOutputVariantsGet()) {
 //     for (const dvconOutputVariant& variant : *variants) {
 //       if (dvconOutputVariantFormat(variant) != "PDF") continue;
 //       const std::string path = dvconOutputNameCreate(file, variant, "pdf", false);
 //
-// What was made may be collected in one archive, OUTPUT.ksoa.
+// The files can be collected in one archive, OUTPUT.ksoa.
 #pragma once
 
 #include <string>
@@ -17,34 +17,38 @@ struct dvfFile;
 
 struct dvconOutputVariant {
   std::string key;  // the format in upper case and a number: "PDF_0"
-  // Names, in lower case, and values: "output_prefix" ...
+  // Names in lower case, such as "output_prefix", and their values.
   std::vector<std::pair<std::string, std::string>> options;
 };
 using dvconOutputVariants = std::vector<dvconOutputVariant>;  // in the order of the job file
 
-// Those of the job at work, gone when it is complete. Null without any.
+// dvconOutputVariantsGet returns the variants of the current job, or null if it has none. They are
+// freed when the job is complete.
 const dvconOutputVariants* dvconOutputVariantsGet();
 void dvconOutputVariantsSet(const dvconOutputVariants& variants);
 void dvconOutputVariantsFree();
 
-std::string dvconOutputVariantFormat(const dvconOutputVariant& variant);  // "PDF"
+std::string dvconOutputVariantFormat(const dvconOutputVariant& variant);  // such as "PDF"
 
-// Null without it. The last one counts.
+// Returns the value of an option, or null if the variant doesn't have it. If it occurs twice, the
+// last value counts.
 const char* dvconOutputVariantOption(const dvconOutputVariant& variant, const char* name);
 
-// PREFIX_OUTPUT_SUFFIX
+// Returns the name for files of the variant, without extension: PREFIX_OUTPUT_SUFFIX.
 std::string dvconOutputVariantBaseName(const dvfFile* file, const dvconOutputVariant& variant);
 
-// The full name for a file of the variant, numbered while there is one already; "" when all numbers
-// are taken (reported). For an `archive` of files of the format `extension` it is
-// NAME_EXTENSION.zip.
+// Returns the full name for a new file of the variant. A number is added if the name is taken. For
+// an `archive` with files of the format `extension`, the name is NAME_EXTENSION.zip. Returns ""
+// after an error if all numbers are taken.
 std::string dvconOutputNameCreate(const dvfFile* file, const dvconOutputVariant& variant,
                                   const std::string& extension, bool archive);
 
-// BASE, BASE_1, ... BASE_999: the first name that `directory` doesn't have yet; "" for none.
+// Returns the first of the names BASE, BASE_1, ... BASE_999 that `directory` doesn't contain yet,
+// or "" if it contains all.
 std::string dvconUniqueNameCreate(const std::string& directory, const std::string& base,
                                   const std::string& extension);
 
-// Moves files of the output folder, given by their names there, into the job's archive. The first
-// call in a job replaces that of an earlier one. 0 or -1 (reported).
+// Moves files of the output folder into the job's archive. `names` are relative to that folder. The
+// first call in a job replaces the archive of an earlier job. Returns 0 on success, -1 after an
+// error.
 int dvconOutputArchiveAdd(const dvfFile* file, const std::vector<std::string>& names);

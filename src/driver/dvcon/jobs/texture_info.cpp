@@ -1,13 +1,16 @@
-// <textures>
-//   <comp filename="crate.prt" overwrite="true">
-//     <face id="A11">
-//       <vertices type="5" count="3" vector="24" mapping_version="3">
-//         <point value="0,0,0, 0,0,1, 0.25,0" />
+// Format of the file:
 //
-// A model is found by its name without folder and ending. `type` is made of DOT_VERTEX_...; `vector`
-// tells how many numbers all `count` vertices have together. Each gives its place in the shape file,
-// its normal when the type has one, and its texture coordinates. With "overwrite", the result takes
-// the place of an earlier one beside the model; in the outermost element it is for all models.
+//   <textures>
+//     <comp filename="crate.prt" overwrite="true">
+//       <face id="A11">
+//         <vertices type="5" count="3" vector="24" mapping_version="3">
+//           <point value="0,0,0, 0,0,1, 0.25,0" />
+//
+// A model is found by its name without folder and extension. `type` combines values DOT_VERTEX_...
+// `vector` is the total of numbers in all `count` vertices. Each vertex has its position in the
+// shape file, its normal if the type has one, and its texture coordinates. With "overwrite", the
+// result replaces an earlier one beside the model. In the outermost element, "overwrite" applies to
+// all models.
 #include "driver/dvcon/jobs/texture_info.h"
 
 #include <algorithm>
@@ -33,7 +36,8 @@
 
 namespace {
 
-// "crate" of "/models/Crate.prt.3"
+// Returns the name of a model in lower case, without folder, version and extension: "crate" for
+// "/models/Crate.prt.3".
 std::string modelName(const std::string& path) {
   std::string name = dpgFileNameSkipPath(path.c_str());
   if (const char* version = dpgFileNameVersion(name.c_str())) {
@@ -42,7 +46,8 @@ std::string modelName(const std::string& path) {
   return dpgLowered(name.substr(0, name.rfind('.')));
 }
 
-// Empty when a part isn't a number.
+// Returns the numbers in a text, which are separated by commas. Returns none if any part isn't a
+// number.
 std::vector<float> numbersOf(const char* text) {
   std::vector<float> numbers;
   for (std::string part : plat::Split(text, ',')) {
@@ -127,7 +132,8 @@ class TextureReader {
     }
   }
 
-  // One that can't be read lies nowhere, so that no vertex of a shape gets its coordinates.
+  // Adds a vertex. If it can't be read, its position is NaN, so no vertex of a shape gets its
+  // texture coordinates.
   void addVertex(const char* text) {
     constexpr float kNowhere = std::numeric_limits<float>::quiet_NaN();
     if (static_cast<int64_t>(mesh_.vertices.size()) >= vertexCount_) return;
@@ -161,14 +167,14 @@ class TextureReader {
   const std::string model_;
   dvfTextureInput* input_;
 
-  // The entry at work.
+  // The current entry.
   std::string id_;
   dvfTextureMesh mesh_ = {};
   int32_t vertexCount_ = 0;
   int32_t numberCount_ = 0;
 };
 
-// Its first tag is read. False when there is none (reported).
+// Reads the first tag. Returns false after an error if there is none.
 bool begin(dvconXmlFile* xml, const char* function, const char* path) {
   if (!*xml) {
     dpgError(13046, 1, "%s unable to parse XML file %s\n", function, path);
@@ -207,9 +213,10 @@ bool dvconXmlReadTextureInfo(const char* path, const char* model, dvfTextureInpu
 
 bool dvconTextureInfoRead(const char* model, dvfTextureInput* input) {
   const std::string& path = dvconRunState.inputFile;
-  // What becomes part of another file is read back there.
+  // The model of a nested request becomes part of another structure file and is read back there.
   if (path.empty() || dvconCommandGetTop()) return true;
   const bool isGood = dvconXmlReadTextureInfo(path.c_str(), model, input);
-  if (dvconJobIsArchive()) input->overwrites = false;  // its results are packed
+  // The results of an archived job are packed instead.
+  if (dvconJobIsArchive()) input->overwrites = false;
   return isGood;
 }

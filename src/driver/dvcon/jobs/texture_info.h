@@ -1,5 +1,6 @@
-// Inside the library: models to convert, and textures for their shapes, from the XML file that
-// the command line names where a program offers that (DVCON_OPTION_INPUT). texture_info.cpp shows it.
+// Inside the library: reads an XML file with models to convert and textures for their shapes. The
+// command line names it in programs that offer this (DVCON_OPTION_INPUT). texture_info.cpp shows
+// the format.
 #pragma once
 
 #include <string>
@@ -7,12 +8,14 @@
 
 struct dvfTextureInput;
 
-// The models that the file names, as far as they are there. False when it can't be read to its end
-// (reported).
+// Adds the models that the file names, except for those that don't exist. Returns false after an
+// error if the file can't be read to its end.
 bool dvconXmlReadFileList(const char* path, std::vector<std::string>* models);
 
-// What the file says of a model; nothing without an entry for it. False as above.
+// Reads the textures for a model. Leaves `input` unchanged if the file has no entry for it. Returns
+// false after an error if the file can't be read to its end.
 bool dvconXmlReadTextureInfo(const char* path, const char* model, dvfTextureInput* input);
 
-// The same for a job's model. Always true without such a file.
+// Reads the textures for the model of a job from the file that the command line names. Returns true
+// if it names none.
 bool dvconTextureInfoRead(const char* model, dvfTextureInput* input);

@@ -1,4 +1,4 @@
-// Textures that the command line brings for shapes.
+// Tests textures for shapes from a file that the command line names.
 
 #include "driver/dvcon/jobs/texture_info.h"
 
@@ -29,7 +29,7 @@ class TextureInfo : public testing::Test {
     dvconInit("tarn2ks", nullptr, nullptr, nullptr);
   }
 
-  // "A11/3 (x y z) nx u v; ..." for each face of "Crate.prt", with messages behind it.
+  // Returns "A11/3 (x y z) nx u v; ..." for each face of "Crate.prt", followed by the messages.
   std::string read(const std::string& text) {
     const std::string path = testHome.write("input.xml", text);
     input_ = {};
@@ -141,7 +141,7 @@ TEST_F(TextureInfo, NamesTheModelsToConvert) {
               testing::ElementsAre(testHome.path + "m/a.prt", testHome.path + "m/../m/a.prt"));
 }
 
-// A program that offers the option gives it a name of its own.
+// Programs that offer this option choose its name themselves.
 TEST_F(TextureInfo, ComesWithACommandLineThatOffersIt) {
   constexpr dpgOption kOptions[] = {{"textures", DPG_OPTION_VALUE, DVCON_OPTION_INPUT},
                                     {"", DPG_OPTION_END, 0}};

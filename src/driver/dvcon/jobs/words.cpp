@@ -81,7 +81,7 @@ int32_t dvconXmlFile::next() {
 }
 
 bool dvconXmlFile::endsWith(int32_t word) const {
-  if (type() == DFU_XML_ERROR) return false;  // reported
+  if (type() == DFU_XML_ERROR) return false;  // already reported
   if (lastEnd_ == word) return true;
   dfuXmlError(file_, DFU_XML_END, word);
   return false;

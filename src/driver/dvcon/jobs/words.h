@@ -52,10 +52,12 @@ enum dvconWord : int32_t {
   DVCON_WORD_MAPPING_VERSION,
 };
 
-// Why a file can't be opened as XML, such as "No such file or directory", for the end of a message.
+// Returns the reason why a file can't be opened as XML, such as "No such file or directory". It is
+// meant for the end of a message.
 std::string dvconXmlProblem(const char* name);
 
-// An XML file that is read with these words, closed when it goes. False when it can't be opened.
+// An XML file whose elements and attributes are these words. The destructor closes it. The object
+// converts to false if the file can't be opened.
 class dvconXmlFile {
  public:
   explicit dvconXmlFile(const char* name);
@@ -65,12 +67,12 @@ class dvconXmlFile {
   explicit operator bool() const { return file_; }
   dfuFile* get() const { return file_; }
 
-  // The next token; 0 or below at the end and after an error. Attributes of elements that no word
-  // stands for are left out.
+  // Reads the next token. Returns 0 or less at the end of the file and after an error. Attributes
+  // of unknown elements are skipped.
   int32_t next();
 
-  // At the end: whether it is that of the element around everything. Else the file was cut off or is
-  // damaged, which is reported.
+  // Call it at the end of the file. Returns whether the last token was the end tag of `word`, the
+  // outermost element. If not, the file is incomplete or damaged, which is reported.
   bool endsWith(int32_t word) const;
 
   int32_t type() const { return file_->token.type; }
@@ -79,10 +81,10 @@ class dvconXmlFile {
   bool isStart(int32_t word) const;
   bool isEnd(int32_t word) const;
   bool isAttribute(int32_t word) const;
-  bool nextIsAttribute(int32_t word);  // with a value
+  bool nextIsAttribute(int32_t word);  // and its value isn't empty
 
  private:
   dfuFile* file_;
   bool inUnknown_ = false;
-  int32_t lastEnd_ = -1;  // of the element whose end tag was the last token
+  int32_t lastEnd_ = -1;  // element whose end tag was the last token, else -1
 };

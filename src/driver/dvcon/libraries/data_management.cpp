@@ -24,13 +24,14 @@ namespace {
 
 enum Method : int32_t { METHOD_UNKNOWN = 0, METHOD_NONE = 1, METHOD_HOST = 2, METHOD_LIBRARY = 3 };
 
-// Plain memory: the library is ended when the process is.
+// Plain memory without a destructor: dvconFileSyncTerminate closes the library at the end of the
+// process.
 dvconSyncLibrary library;
 void* extraArgument;
 int32_t method = METHOD_UNKNOWN;
 bool modelIsOpen;
 
-// A model of a workspace as the request names it.
+// A model in a workspace, as the request names it.
 struct Model {
   std::string name;
   const char* workspace;
@@ -38,9 +39,9 @@ struct Model {
   const char* form;
 };
 
-// What the library brought.
+// Result of a call to the library.
 struct Brought {
-  std::string localFile;  // "" when it keeps the model for itself
+  std::string localFile;  // "" if the library keeps the model for itself
   void* handle = nullptr;
 };
 
@@ -73,7 +74,7 @@ bool failSync(const drcpFile* recipe, const Model& model, int result, const char
   return false;
 }
 
-// Takes over what a call of the library answered.
+// Takes over the result of a call to the library. Returns false after an error if the call failed.
 bool take(const drcpFile* recipe, const Model& model, int result, const char* localFile,
           const char* message, Brought* brought) {
   if (result <= 0) return failSync(recipe, model, result, message);
@@ -87,7 +88,7 @@ bool take(const drcpFile* recipe, const Model& model, int result, const char* lo
   return true;
 }
 
-// Calls the library, which may take its time, between two monitor lines.
+// Calls the library between two monitor messages, because the call may take long.
 template <class Call>
 int callWatched(const char* function, Call call) {
   dpgMonitor(dvconProgramState.module, DVCON_MONITOR_REQUESTS, "\n%s : Enter\n", function);
@@ -96,7 +97,7 @@ int callWatched(const char* function, Call call) {
   return result;
 }
 
-// Without the models that it refers to.
+// Returns whether only the model itself is copied, without the models to which it refers.
 bool takesModelAlone() {
   return dvconRunState.singleLevelMode == DVCON_LEVELS_VIEW_SINGLE && library.syncModelAlone;
 }
@@ -115,7 +116,7 @@ bool syncOne(const drcpFile* recipe, const Model& model, Brought* brought) {
 
 // ---- The models of a package export
 
-// Frees the library's list.
+// Returns the library's list of updated files and frees the original.
 dvconUpdatedFiles takeUpdated(char** list) {
   dvconUpdatedFiles updated;
   for (char** entry = list; entry && *entry;) {
@@ -147,7 +148,7 @@ bool syncAll(const drcpFile* recipe, const Model& model, const std::vector<std::
   return take(recipe, model, result, localFile, message, brought);
 }
 
-// Where the files of all models come together; "" on failure (reported).
+// Returns the folder in which the files of all models are collected, or "" after an error.
 std::string makePackageFolder(const drcpFile* recipe) {
   dpgOwned<char> folder(drcpFileSourceOutputPath(recipe));
   if (folder) return folder.get();
@@ -162,7 +163,7 @@ bool syncOneByOne(const drcpFile* recipe, const Model& model,
                   const std::vector<std::string>& models, Brought* brought) {
   const std::string folder = makePackageFolder(recipe);
   if (folder.empty()) return false;
-  // One is open at a time. In the end it is that of the job itself.
+  // Only one model can be open at a time. The job's own model comes last, so it stays open.
   std::vector<std::string> inOrder = models;
   std::stable_partition(inOrder.begin(), inOrder.end(),
                         [&](const std::string& name) { return name != model.name; });
@@ -221,7 +222,7 @@ int dvconHaldenAccess(drcpFile* recipe, char** source, char** workspace, const c
   }
   if (!library.library) {
     dpgError(13031, 1, "TQRB worker not available, cannot access Halden dataset.\n");
-    method = METHOD_UNKNOWN;  // the next job may be luckier
+    method = METHOD_UNKNOWN;  // so the next job tries again
     return 0;
   }
   dvconStageReport(DVF_STAGE_LONG, "Downloading file using TQRB");

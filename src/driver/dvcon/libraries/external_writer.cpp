@@ -19,7 +19,8 @@ namespace {
 
 constexpr char kBuiltIn[] = "gltf";
 
-// Plain memory: the library is released when the process ends.
+// Plain memory without a destructor: dvconExternalWriterRelease unloads the library at the end of
+// the process.
 struct Writer {
   dsoFile* library;
   char* format;
@@ -29,7 +30,7 @@ struct Writer {
 };
 Writer loaded;
 
-// The library can only say that it failed.
+// Reports a failure of the library, which itself only returns a status, and returns that status.
 int check(int status, const char* what) {
   if (status < 0) {
     dpgError(13060, 1, "The external writer for %s has failed to write the %s\n", loaded.format,
@@ -46,7 +47,7 @@ int writeShape(dvfFile* file, dvfAssembly* node) {
 
 bool isBuiltIn(const char* format) { return dpgStrnicmp(format, kBuiltIn, strlen(kBuiltIn)) == 0; }
 
-// "" when there is no library for the format (reported).
+// Returns the path of the library for a format, or "" after a message if there is none.
 std::string findLibrary(const dvfFile* file, const char* format) {
   std::string path = drcpFileGetString(file->recipe->adapter, "externalWriterDll", "");
   if (path.empty() && !isBuiltIn(format)) {

@@ -1,18 +1,20 @@
-// Inside the library: a shared library that writes another format, such as glTF. The recipe names
-// the format and, but for glTF, the library.
+// Inside the library: loads a shared library that writes another format, such as glTF. The recipe
+// names the format and the library; only for glTF there is a default library.
 #pragma once
 
 struct dvfAssembly;
 struct dvfExternalWriter;
 struct dvfFile;
 
-// Gets the writer ready for a job; false on failure (reported). The library stays for later jobs.
+// Prepares the writer for a job and loads its library if necessary. Returns false after an error.
+// The library stays loaded for later jobs.
 bool dvconExternalWriterLoad(dvfFile* file, const char* format, dvfExternalWriter* writer);
-const char* dvconExternalWriterExtensionGet();  // ".gltf"; null until there is a writer
+const char* dvconExternalWriterExtensionGet();  // such as ".gltf"; null until a writer is loaded
 void dvconExternalWriterRelease();
 
-// The library's own functions, and what they write; null until there is a writer.
-const char* dvconExternalWriterFormatGet();  // "gltf"
+// These functions return the library's own functions and the name of its format. All return null
+// until a writer is loaded.
+const char* dvconExternalWriterFormatGet();  // such as "gltf"
 void (*dvconExternalWriterInitializeGet())(dvfFile* file, const char* format);
 int (*dvconExternalWriterShapeWriteGet())(dvfFile* file, dvfAssembly* node);
 int (*dvconExternalWriterStructureWriteGet())(dvfFile* file);

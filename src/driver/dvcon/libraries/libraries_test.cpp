@@ -1,5 +1,6 @@
-// Libraries that a recipe names: the one that copies models from a workspace, and writers of other
-// formats. Both are real ones, sample_sync.cpp and sample_writer.cpp.
+// Tests the libraries that a recipe names: the one that copies models from a workspace, and writers
+// of other formats. They are really loaded; their sources are sample_sync.cpp and
+// sample_writer.cpp.
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -35,7 +36,7 @@ class DataManagement : public testing::Test {
     dvconReset();
   }
 
-  // "source|workspace|folder", or the last error.
+  // Returns "source|workspace|folder", or the last error.
   std::string open(const std::string& settings) {
     testHome.writeRecipe(settings);
     drcpFile* recipe = dvconRecipeLoad();
@@ -66,7 +67,7 @@ TEST_F(DataManagement, TheRecipeChoosesTheWay) {
     const char* name;
     std::string settings;
     const char* fault;
-    const char* result;  // FOLDER stands for that of the models
+    const char* result;  // FOLDER stands for the folder of the models
     const char* steps;
   } cases[] = {
       {"none", "", "", "No method of accessing Halden dataset - cannot convert [a.prt]", ""},

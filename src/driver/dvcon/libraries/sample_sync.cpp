@@ -1,5 +1,5 @@
-// A workgroup manager's library for the tests. It keeps a journal in the folder of the models,
-// SYNC_FOLDER, and SYNC_FAULT makes it fail in the way that is named there.
+// A workgroup manager's library for the tests. It writes a journal into the folder of the models,
+// SYNC_FOLDER. SYNC_FAULT selects a way in which it fails.
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
@@ -32,7 +32,8 @@ EXPORT(int, Worker_initialize)(int version, void*, void** context, char**, char*
   return setting("SYNC_FAULT") == "start" ? 0 : 1;
 }
 
-// "part.prt:WkSp:..." becomes the file of its first piece.
+// Returns the file that the first part of `source` names, such as "part.prt" for
+// "part.prt:WkSp:...".
 EXPORT(int, Worker_sync_model)
 (const char* source, char** local, void**, void* context, char** message) {
   const std::string name(source, strcspn(source, ":"));

@@ -1,4 +1,5 @@
-// A writer of another format for the tests: a file with the product's name and the format.
+// A library for the tests that writes another format: a file with the name of the product and of
+// the format.
 #include <fstream>
 #include <string>
 

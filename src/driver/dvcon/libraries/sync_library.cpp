@@ -30,7 +30,7 @@ void monitor(const char* format, const char* text) {
   dpgMonitor(dvconProgramState.module, DVCON_MONITOR_REQUESTS, "%s%s\n", format, text);
 }
 
-// "" when it isn't there (reported).
+// Returns the full name of the library, or "" after an error if it doesn't exist.
 std::string findLibrary(const char* name) {
   if (!*name) {
     dpgError(NAME_NOT_SET, 1, "TQRB file sync DLL name has not been set.\n");

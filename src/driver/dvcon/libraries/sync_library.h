@@ -1,7 +1,7 @@
-// Inside the library: the workgroup manager's library that copies models from a workspace to the
-// disk. It isn't part of this system; the recipe names it.
+// Inside the library: the interface of the workgroup manager's library, which copies models from a
+// workspace to the disk. That library isn't part of this system; the recipe names it.
 //
-// Its functions answer above 0 for success. Texts that they set are the library's own.
+// Its functions return a value above 0 on success. The library owns the texts that it returns.
 #pragma once
 
 #include <cstdint>
@@ -9,13 +9,13 @@
 struct drcpFile;
 struct dsoFile;
 
-enum { DVCON_SYNC_RESTART = -100 };  // the library can't go on in this process
+enum { DVCON_SYNC_RESTART = -100 };  // the library needs a new process
 
-// Entry points of the library. Null for one of the last three that it doesn't have.
+// Entry points of the library. The last three are null if the library doesn't have them.
 struct dvconSyncLibrary {
-  dsoFile* library;  // null until one is loaded
-  void* context;     // the library's own
-  bool utf8;         // it takes texts in UTF-8, else in the system's set
+  dsoFile* library;  // null until a library is loaded
+  void* context;     // for the library's own use
+  bool utf8;         // true: texts for the library are in UTF-8
   int (*initialize)(int version, void* extra, void** context, char** text, char** message);
   int (*syncModel)(const char* source, char** localFile, void** handle, void* context,
                    char** message);
@@ -23,17 +23,19 @@ struct dvconSyncLibrary {
   void (*terminate)(void* context, char** message);
   int (*syncModelAlone)(const char* source, char** localFile, void** handle, void* context,
                         char** message);
-  // `updated`: for each model its files and a null, then one more null. The caller frees it all.
+  // `updated` receives the files of each model, followed by a null pointer, and one more null
+  // pointer at the end. The caller frees the list and its texts.
   int (*syncModels)(const char* source, const char* const* models, int count, char*** updated,
                     char** localFile, void* context, char** message);
   int (*useUtf8)(const char* wanted);
 };
 
-// Loads the library that the recipe names. False on failure (reported).
+// Loads the library that the recipe names. Returns false after an error.
 bool dvconFileSyncLoad(drcpFile* recipe, void* extra, dvconSyncLibrary* sync);
 void dvconSyncLibraryClose(dvconSyncLibrary* sync);
 
-// Passes on what the library says about a failure, and asks for a new process when it wants one.
+// Reports what the library says about a failure. If it needs a new process, asks the server for
+// one.
 void dvconSyncFailureReport(const drcpFile* recipe, int result, const char* message);
 
-void dvconSyncMessageMonitor(const char* message);  // may be null
+void dvconSyncMessageMonitor(const char* message);  // `message` may be null

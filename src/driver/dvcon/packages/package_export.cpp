@@ -73,7 +73,8 @@ std::vector<std::string> dvconZipListCreate(const std::vector<std::string>& mode
   return files;
 }
 
-// Beside the package, when there is one.
+// Returns the name of the archive with the source files. It is placed beside the package if there
+// is one.
 std::string archiveOf(const dvfFile* file) {
   if (!file->packageDirectory) return dvfFileOutputPath(file, file->outputName, "kso");
   return dpgOwned<char>(dpgFileNameBuild(file->packageDirectory, file->outputName, "kso")).get();
@@ -98,7 +99,8 @@ bool packExport(const std::string& folder, const std::string& archive,
   return packFiles(folder, archive, dvconZipListCreate(models, run.updatedFiles));
 }
 
-// The job fails when the user has another model of such a name there.
+// Moves models into the folder of source files. The job fails if the user has another model of the
+// same name there.
 bool bringModels(const std::string& folder, const std::vector<dpgJobFile>& models) {
   std::string inTheWay;
   if (dpgTemporaryIsOwn(folder) && dpgJobFilesBring(folder, models, &inTheWay)) return true;

@@ -1,8 +1,8 @@
-// Inside the library: the archive with the source files of a job, OUTPUT.kso.
+// Inside the library: makes the archive with the source files of a job, OUTPUT.kso.
 #pragma once
 
 struct dvfFile;
 
-// Packs the folder in which they were gathered. In a package export only the files that the data
-// management brought, with a manifest. False on failure (reported).
+// Packs the folder in which the source files were collected. In a package export, packs only the
+// files that the data management has copied, with a manifest. Returns false after an error.
 bool dvconSourceArchiveCreate(dvfFile* file);

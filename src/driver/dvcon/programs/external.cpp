@@ -39,7 +39,7 @@ void failProcess(const std::string& name, const std::string& result) {
            result.c_str());
 }
 
-// Lines of a program that talks to people, but for the one that says how it ended.
+// Prints the output of a program, except for the line that gives its result, which is stored.
 class ProcessOutput {
  public:
   explicit ProcessOutput(const std::string& name) : name_(name) {}
@@ -57,7 +57,7 @@ class ProcessOutput {
     return false;
   }
 
-  // "" until it was said.
+  // Returns the program's result, or "" if it has printed none yet.
   const std::string& verdict() const { return verdict_; }
   int lines() const { return lines_; }
 
@@ -69,7 +69,7 @@ class ProcessOutput {
 
 // ---- Thumbnails
 
-// Null when there is none, which is said once.
+// Returns the path of the program, or null if it doesn't exist. Only the first call warns of that.
 const char* thumbnailProgram() {
   static const std::string program = [] {
     const dpgOwned<char> root(dpgRootDirectoryGet());
@@ -120,7 +120,7 @@ std::vector<std::string> thumbnailArguments(const dvfFile* file, const char* pro
   return arguments;
 }
 
-// True once it has said that the thumbnail is there.
+// Reads the program's output. Returns true if it says that the thumbnail was made.
 bool followThumbnail(dvconChildProgram* program, int32_t patience) {
   enum { SILENT, MADE, FAILED } verdict = SILENT;
   const bool ended = dvconProgramFollow(program, patience, [&verdict](const std::string& line) {
@@ -146,7 +146,7 @@ bool followThumbnail(dvconChildProgram* program, int32_t patience) {
   return verdict == MADE;
 }
 
-// Tells the server whether it has to make one itself.
+// Writes a file that tells the server whether it has to make the thumbnail itself.
 void writeLoaderOptions(const dvfFile* file, bool made) {
   const std::string path = std::string(file->outputDirectory) + "/loaderoptions.txt";
   FILE* options = dpgFopen(path.c_str(), "wb");
@@ -165,7 +165,7 @@ std::string dvconOutputStructure(const dvfFile* file) {
 }
 
 int32_t dvconProgramPatience(const dvfFile* file) {
-  // A parent that was told to expect the next sign within this time must get its answer before.
+  // The parent process expects a sign of life within this time, so it must get its answer earlier.
   const int32_t told = dvconRunState.timeoutLong;
   if (told > 0) return std::max(told - told / 10, 1);
   return std::max(drcpFileGetInteger(file->recipe->adapter, "timeoutLong", 0), 0);
@@ -187,7 +187,7 @@ int dvconExternalProcessRun(const dvfFile* file, const char* command) {
   ProcessOutput output(name);
   const bool ended = dvconProgramFollow(program, dvconProgramPatience(file),
                                         [&](const std::string& line) { return output.use(line); });
-  // One that crashes says nothing.
+  // A program that crashes prints no result, so its exit status is needed.
   const int status =
       ended && output.verdict().empty() ? dvconProgramWait(program, kProgramEndMs) : 0;
   dvconProgramClose(program);
@@ -207,7 +207,7 @@ void dvconThumbnailCreate(const dvfFile* file) {
   const char* path = wantsThumbnail(file) ? thumbnailProgram() : nullptr;
   if (!path) return;
   dvconStageReport(DVF_STAGE_LONG, "Generating thumbnail");
-  // It isn't for the thumbnail to wait before its answer.
+  // This variable delays the answer of the job. It mustn't delay the thumbnail program as well.
   const std::string sleep = dpgEmptyIfNull(dpgGetenv("KSTEL_COMPLETE_SLEEP"));
   if (!sleep.empty()) dpgPutenv("KSTEL_COMPLETE_SLEEP=0.0");
   dvconChildProgram* program = dvconProgramStart("kssthumb", thumbnailArguments(file, path), -1);

@@ -1,4 +1,4 @@
-// Inside the library: programs that work on the finished output.
+// Inside the library: runs programs that process the finished output.
 #pragma once
 
 #include <cstdint>
@@ -6,17 +6,17 @@
 
 struct dvfFile;
 
-// The structure file that programs work on. Of a package it is the one that will be packed.
+// Returns the structure file that these programs process. For a package, this is the file that will
+// be packed.
 std::string dvconOutputStructure(const dvfFile* file);
 
-// Seconds that such a program may be silent for; 0 for as long as it likes.
+// Returns for how many seconds such a program may be silent. 0 means no limit.
 int32_t dvconProgramPatience(const dvfFile* file);
 
-// Runs a program that the recipe names with the main file of the output. 1 when it said nothing of
-// a failure, also when there is no such program (with a warning); 0 when it failed or there is no
-// output.
+// Runs a program that the recipe names, with the main output file as its argument. Returns 1 on
+// success. Returns 0 if the program fails or can't be started, or if there is no output.
 int dvconExternalProcessRun(const dvfFile* file, const char* command);
 
-// A small picture of the product, made by the installation's "kssthumb" when the job wants one. A
-// missing one never fails a job.
+// Makes a small picture of the product with the installation's program "kssthumb", if the job wants
+// one. The job succeeds even if that fails.
 void dvconThumbnailCreate(const dvfFile* file);

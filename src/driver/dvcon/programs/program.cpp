@@ -21,14 +21,15 @@
 
 namespace {
 
-constexpr int kLookMs = 100;    // a program may end while others still hold its output open
-constexpr int kGraceMs = 1000;  // from the request to end to the signal
+// Time between checks whether the program has ended. Others may still hold its output open then.
+constexpr int kLookMs = 100;
+constexpr int kGraceMs = 1000;  // between the request to end and the signal
 constexpr int kConnectMs = 60000;
 
 std::vector<std::unique_ptr<dvconChildProgram>> programs;
 
-// What a signal handler may know of them. A child that the host forks has the handlers, but no
-// programs.
+// The running programs, for signal handlers. A child that the host forks has the same handlers, but
+// no programs.
 std::atomic<pid_t> running[8];
 std::atomic<pid_t> owner;
 
@@ -44,7 +45,7 @@ bool isReadable(int descriptor, int wait) {
   return poll(&ready, 1, wait) > 0;
 }
 
-// Whether the process is gone. Reaps it.
+// Returns whether the process has ended. If so, reaps it.
 bool hasEnded(dvconChildProgram* program, int wait) {
   if (program->exitStatus >= 0) return true;
   program->exitStatus = plat::Wait(program->process, wait);
@@ -53,7 +54,8 @@ bool hasEnded(dvconChildProgram* program, int wait) {
   return true;
 }
 
-// 1 when there is something to read, or the end of the line; 0 after `wait` milliseconds without.
+// Waits for output. Returns 1 if there is something to read, 0 if nothing came for `wait`
+// milliseconds, and -1 if the program has ended.
 int waitForOutput(dvconChildProgram* program, int wait) {
   const int64_t end = plat::TickMs() + wait;
   while (!isReadable(program->output, kLookMs)) {
@@ -63,7 +65,8 @@ int waitForOutput(dvconChildProgram* program, int wait) {
   return 1;
 }
 
-// 1, 0 when nothing came in time, -1 at the end.
+// Fills the buffer. Returns 1 on success, 0 if nothing came in time, and -1 if the program has
+// ended.
 int fill(dvconChildProgram* program, int wait) {
   int ready = program->state == DVCON_PROGRAM_RUNNING ? waitForOutput(program, wait) : -1;
   program->position = program->count = 0;
@@ -84,7 +87,7 @@ void reportLost(dvconChildProgram* program) {
   dpgError(13019, 3, "Lost connection or program aborted\n");
 }
 
-// The first caller, while the program lives; -1 without one.
+// Accepts the first connection, as long as the program is running. Returns -1 if there is none.
 int acceptProgram(int listener, dvconChildProgram* program) {
   const int64_t end = plat::TickMs() + kConnectMs;
   while (!isReadable(listener, kLookMs)) {
@@ -124,7 +127,8 @@ dvconChildProgram* dvconProgramStart(const std::string& name,
     dpgMonitor(dvconProgramState.module, DVCON_MONITOR_DETAILS, "CmdLine: [%s]\n",
                dvconCommandLineJoin(arguments).c_str());
   }
-  // Also one that will use a socket has pipes: standard output may be the line to our own parent.
+  // A program that will use a socket gets pipes as well, because standard output may be the
+  // connection to the parent of this process.
   const bool started =
       exists &&
       plat::Start(arguments, plat::CHILD_INPUT | plat::CHILD_OUTPUT | plat::CHILD_ERRORS_TOO,
@@ -156,12 +160,12 @@ void dvconProgramClose(dvconChildProgram* program) {
     if (write(program->input, "X\n", 2) < 0) program->state = DVCON_PROGRAM_LOST;
   }
   if (program->input == program->output) {
-    shutdown(program->input, SHUT_WR);  // whoever reads on sees the end
+    shutdown(program->input, SHUT_WR);  // tells the program that no more input will come
   } else {
     close(program->process.input);
     program->process.input = -1;
   }
-  // It may have to finish a line before it can listen.
+  // The program may have to finish a line before it reads the request to end.
   const int64_t end = plat::TickMs() + kGraceMs;
   while (plat::TickMs() < end && fill(program, kLookMs) >= 0) {}
   if (!hasEnded(program, static_cast<int>(std::max<int64_t>(end - plat::TickMs(), 0)))) {
@@ -276,7 +280,7 @@ int dvconListenSocketOpen(int* listener) {
     address.sin_port = htons(static_cast<uint16_t>(port));
     if (bind(*listener, reinterpret_cast<sockaddr*>(&address), sizeof address) != 0) continue;
     if (listen(*listener, 1) == 0) return port;
-    break;  // another process was faster, and this socket keeps its port
+    break;  // another process listens on this port, and the socket can't be bound again
   }
   close(*listener);
   *listener = -1;

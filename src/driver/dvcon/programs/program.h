@@ -1,11 +1,12 @@
-// Inside the library: child programs, which talk over pipes or a loopback socket.
+// Inside the library: starts child programs and exchanges lines with them, over pipes or a socket
+// on this machine.
 //
 //   dvconChildProgram* program = dvconProgramStart("kssthumb", {path, "-ED", ...}, -1);
 //   dvconProgramFollow(program, 60, [](const std::string& line) { ... });
 //   dvconProgramClose(program);    // always: it ends and reaps the process
 //
-// No shell reads the arguments. Lines that are meant for the driver begin with the byte 1 and a
-// letter (driver/dvcon/protocol.h).
+// The arguments don't pass through a shell. Lines that are meant for the driver begin with the byte
+// 1 and a letter (driver/dvcon/protocol.h).
 #pragma once
 
 #include <cstdint>
@@ -17,7 +18,7 @@
 
 enum dvconChildState : int32_t {
   DVCON_PROGRAM_RUNNING = 1,
-  DVCON_PROGRAM_LOST = -4,  // it ended, or closed the line
+  DVCON_PROGRAM_LOST = -4,  // the program has ended or closed the connection
 };
 
 struct dvconChildProgram {
@@ -25,56 +26,62 @@ struct dvconChildProgram {
   int32_t state = DVCON_PROGRAM_RUNNING;
   plat::Child process;
   int exitStatus = -1;  // 128 + a signal's number; -1 while it runs
-  int input = -1;       // written by the driver
-  int output = -1;      // read by it; with a socket the same as `input`
+  int input = -1;       // the driver writes to it
+  int output = -1;      // the driver reads from it; for a socket equal to `input`
   int position = 0;
   int count = 0;
   char buffer[2048];
 };
 
-// Starts arguments[0] with pipes; a program of that name that still runs is returned as it is. With
-// the `listener` of dvconListenSocketOpen, which is closed, the program has to call back on its
-// port. Null on failure (reported), and without a report when there is no such program.
+// Starts arguments[0] with pipes. If a program called `name` is still running, returns that one
+// instead. `listener` is -1 or a socket from dvconListenSocketOpen: then the program must connect
+// to its port, and the socket is closed. Returns null after an error, and without an error message
+// if the program doesn't exist.
 dvconChildProgram* dvconProgramStart(const std::string& name,
                                      const std::vector<std::string>& arguments, int listener);
-dvconChildProgram* dvconProgramFind(const std::string& name);  // null unless it runs
+dvconChildProgram* dvconProgramFind(const std::string& name);  // null if it isn't running
 
-// Tells the program to end, then makes it.
+// Asks the program to end, and kills it if it doesn't.
 void dvconProgramClose(dvconChildProgram* program);
 
-// A line with its "\n", cut at `size` - 1 bytes; its length. -2 when nothing came for `wait`
-// milliseconds (0: waits without end), -1 when the program has ended and all was read.
+// Reads a line with its "\n", cut at `size` - 1 bytes, and returns its length. Returns -2 if
+// nothing came for `wait` milliseconds (0: no limit), and -1 if the program has ended and
+// everything was read.
 int dvconProgramReadLine(dvconChildProgram* program, char* line, int size, int wait);
 
-// Hands each line to `useLine`, until that answers false or the program has nothing more to say,
-// and keeps the parent waiting. False (reported) for one that was silent for `patience` seconds, went
-// on talking for ten times as long, or said more than any log should hold. 0 waits without end.
+// Passes each line to `useLine`, until that returns false or the program has ended. Meanwhile the
+// parent process is told that the job continues. Returns false after an error if the program was
+// silent for `patience` seconds, was still printing after ten times that long, or printed more than
+// any log should contain. With `patience` 0, the time isn't limited.
 bool dvconProgramFollow(dvconChildProgram* program, int32_t patience,
                         const std::function<bool(const std::string& line)>& useLine);
 
-constexpr int kProgramEndMs = 5000;  // for a program that has said all and goes on
+constexpr int kProgramEndMs = 5000;  // for a program that has given its result to end by itself
 
-// The steps of reading: whether something came before the program ended (reported), and how many bytes wait;
-// -1 when it has ended.
+// The steps of reading. dvconProgramFill waits for output; it returns false after an error if the
+// program has ended. dvconProgramBytesAvailable returns how many bytes can be read, or -1 if the
+// program has ended.
 bool dvconProgramFill(dvconChildProgram* program);
 int dvconProgramBytesAvailable(const dvconChildProgram* program);
 
-// The exit status, once dvconProgramReadLine gave -1; -1 when it goes on for `wait` milliseconds.
+// Returns the exit status of the program. Call it after dvconProgramReadLine returned -1. Returns
+// -1 if the program is still running after `wait` milliseconds.
 int dvconProgramWait(dvconChildProgram* program, int wait);
 
-// False when not everything was taken (reported).
+// These functions write to the program. They return false after an error if not everything was
+// written.
 bool dvconProgramWrite(dvconChildProgram* program, const std::string& bytes);
 bool dvconProgramCommand(dvconChildProgram* program, char letter, const char* text);
 bool dvconProgramWriteLine(dvconChildProgram* program, const char* text);
 
 const char* dvconShellGet();
-bool dvconExecutableExists(const char* name);  // on the search path
-// For people to read: no shell gets it.
+bool dvconExecutableExists(const char* name);  // searches the directories in PATH
+// Joins the arguments to a text for messages. The text isn't meant for a shell.
 std::string dvconCommandLineJoin(const std::vector<std::string>& arguments);
 
-// Listens on the first free port from 8000 to 8999 of this machine alone, and returns it; -1 on
-// failure (reported).
+// Opens a socket on the first free port from 8000 to 8999 that accepts connections from this
+// machine only. Returns the port, or -1 after an error.
 int dvconListenSocketOpen(int* listener);
 
-// For signal handlers: ends the programs that run.
+// For signal handlers: ends all programs that are running.
 void dvconProgramsKill();

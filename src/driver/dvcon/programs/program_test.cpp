@@ -24,7 +24,7 @@ class Program : public testing::Test {
     return dvconProgramStart("test", all, -1);
   }
 
-  // What it says, each line with a '|' behind it.
+  // Returns everything that the program prints, with a '|' after each line.
   static std::string readAll(dvconChildProgram* program) {
     std::string text;
     dvconProgramFollow(program, 0, [&text](const std::string& line) {

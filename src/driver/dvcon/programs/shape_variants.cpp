@@ -72,7 +72,7 @@ class Versions {
   }
 
  private:
-  // The options for the program, as lines of a recipe.
+  // Returns the variant's options for the program, as lines of a recipe.
   static std::vector<std::string> overlayLines(const dvconOutputVariant& variant) {
     std::vector<std::string> lines;
     for (const auto& [name, value] : variant.options) {
@@ -87,7 +87,7 @@ class Versions {
     return lines;
   }
 
-  // The program looks for it beside the structure file.
+  // Writes these lines to a recipe beside the structure file, where the program looks for it.
   bool writeOverlay(const std::vector<std::string>& lines) {
     FILE* file = dpgFopen(overlay_.c_str(), "w");
     overlayWritten_ = file != nullptr;
@@ -115,7 +115,7 @@ class Versions {
     return false;
   }
 
-  // Its arguments; empty when something is missing (reported).
+  // Returns the program's arguments. Returns none after an error if a file is missing.
   std::vector<std::string> programArguments(const std::string& target) const {
     const dpgOwned<char> root(dpgRootDirectoryGet());
     if (!root) {
@@ -161,7 +161,8 @@ class Versions {
     return ended && status <= 0;
   }
 
-  // Versions that differ by their names alone share one copy.
+  // Copies the shape files to a temporary folder. Versions that differ only in their names share
+  // this copy.
   bool copyShapes() {
     if (!copies_) {
       dpgError(NO_PROGRAM, 1, "Failed to create temporary directory to copy ol files\n");
@@ -170,7 +171,7 @@ class Versions {
     if (copied_) return true;
     copied_ = true;
     for (const std::string& shape : shapes_) {
-      // Linked files may have folders of their own.
+      // Linked files may be in other folders.
       const std::string name = shape.starts_with(folder_) ? shape.substr(folder_.size())
                                                           : dpgFileNameSkipPath(shape.c_str());
       const std::string copy = copies_.path() + name;
@@ -195,7 +196,8 @@ class Versions {
     }
     const std::string archive = dvconOutputNameCreate(file_, variant, "ol", true);
     if (archive.empty() || dfuZipCreate(folder.c_str(), archive.c_str()) != 0) return false;
-    dpgTemporaryMark(archive);  // until they are collected in one
+    // The archive is temporary until all of them are collected in one.
+    dpgTemporaryMark(archive);
     archives_.push_back(archive.substr(archive.rfind('/') + 1));
     return true;
   }
@@ -203,13 +205,13 @@ class Versions {
   const dvfFile* file_;
   std::string structure_;
   std::string folder_;
-  std::vector<std::string> shapes_;  // of the job, in full
+  std::vector<std::string> shapes_;  // full names of the job's shape files
   std::string program_;
   std::string overlay_;
   dpgTemporaryFolder copies_;
   bool copied_ = false;
   bool overlayWritten_ = false;
-  std::vector<std::string> archives_;  // their names
+  std::vector<std::string> archives_;  // names of the archives that were made
 };
 
 }  // namespace

@@ -1,8 +1,9 @@
-// Inside the library: further versions of a job's shape files, as its job file asks for them.
+// Inside the library: makes further versions of a job's shape files, as its job file asks for them.
 #pragma once
 
 struct dvfFile;
 
-// Has the installation's optimiser write each version and collects them in the job's archive
-// (jobs/output_variants.h). False when one fails (reported); the others are there.
+// Runs the installation's optimiser for each version and collects the results in the job's archive
+// (jobs/output_variants.h). Returns false after an error if a version fails; the others are still
+// collected.
 bool dvconMultiFidelityOutput(const dvfFile* file);

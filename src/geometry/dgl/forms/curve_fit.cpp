@@ -14,11 +14,12 @@
 namespace {
 
 constexpr double kTurn = 2 * std::numbers::pi;
-constexpr double kOnCurve = 1e-6;  // of the curve's size; samples rounded to floats fit still
+// Relative to the curve's size; samples rounded to floats still fit.
+constexpr double kOnCurve = 1e-6;
 constexpr int kMaxSamples = 6;
 
-// Samples of a curve in its own plane: the first one is the origin, they run counter-clockwise, and
-// the way along them is 1 long.
+// Samples of a curve in its own plane. The first sample is the origin, the samples run
+// counter-clockwise, and the unit of length is the length of the polyline through them.
 struct Samples {
   double x[kMaxSamples];
   double y[kMaxSamples];
@@ -55,7 +56,8 @@ bool Samples::take(const dglCurve* curve, int count) {
   return true;
 }
 
-// Angles that rise from the first sample over the second to the last.
+// Sets the range of an arc from the angles of its first, second and last sample, adding whole turns
+// so that the angles rise in this order.
 void setRange(dglCurve* curve, double first, double second, double last) {
   while (first < 0) first += kTurn;
   while (second < first) second += kTurn;
@@ -109,7 +111,7 @@ dglCurve* dglCurveFitCircle(const dglCurve* curve) {
 dglCurve* dglCurveFitEllipse(const dglCurve* curve) {
   Samples s;
   if (!s.take(curve, kMaxSamples)) return nullptr;
-  // x^2 + B xy + C y^2 + D x + E y = 0 through the origin and four more samples.
+  // The conic x^2 + B xy + C y^2 + D x + E y = 0 goes through the origin and four more samples.
   double columns[4][4], conic[4];
   double* matrix[4];
   int32_t pivots[4];
@@ -127,12 +129,13 @@ dglCurve* dglCurveFitEllipse(const dglCurve* curve) {
   if (!(determinant > 0)) return nullptr;
   const double x = (b * e - 2 * c * d) / determinant, y = (b * d - 2 * e) / determinant;
 
-  // About the centre the ellipse is p^2 + B pq + C q^2 = level.
+  // With its centre as the origin, the ellipse is p^2 + B pq + C q^2 = level.
   const double level = -0.5 * (d * x + e * y);
   const auto value = [&](double p, double q) { return p * p + b * p * q + c * q * q; };
   if (!(level > 0)) return nullptr;
   if (std::fabs(value(s.x[5] - x, s.y[5] - y) / level - 1) > kOnCurve) return nullptr;
-  // The axes of a circle would have any direction that rounding gives them.
+  // In a circle, rounding alone would choose the axes, so the x axis points to the first sample
+  // instead.
   constexpr double kRounding = 1e-9;
   const bool round = std::fabs(c - 1) < kRounding && std::fabs(b) < kRounding;
   const double turn = round ? std::atan2(-y, -x) : 0.5 * std::atan2(b, 1 - c);

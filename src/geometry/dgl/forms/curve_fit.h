@@ -1,7 +1,7 @@
-// Lines, circles and ellipses out of NURB curves that have their shape.
+// Fits lines, circles and ellipses to curves, mostly NURB curves, that have their shape.
 //
-// They pass through a few samples of the curve; whether it keeps to them in between is for the
-// caller to know. Each gives a new curve, or null.
+// The new curve passes through a few samples of the old one; the caller has to know that both also
+// agree in between. Each function returns a new curve, or null when the samples don't fit.
 #pragma once
 
 #include <cstdint>
@@ -11,7 +11,7 @@ struct dglCurve;
 // `kind`: DGL_CURVE_CIRCLE, DGL_CURVE_ELLIPSE or DGL_CURVE_LINE.
 dglCurve* dglCurveFromNurb(const dglCurve* curve, uint8_t kind);
 
-// From curves of any kind.
+// These functions accept curves of any kind. dglCurveChordLine simply joins the two ends.
 dglCurve* dglCurveChordLine(const dglCurve* curve);
 dglCurve* dglCurveFitCircle(const dglCurve* curve);
 dglCurve* dglCurveFitEllipse(const dglCurve* curve);

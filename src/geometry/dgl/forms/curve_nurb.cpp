@@ -17,9 +17,10 @@ namespace {
 
 using OwnedNurb = dnrbOwned<dnrbCurve>;
 
-constexpr double kRounding = 1e-12;  // of a period, in sums of a few parameters
+constexpr double kRounding = 1e-12;  // relative to a period, for sums of a few parameters
 
-// The geometry's own parameters behind `range`, or behind the curve's range when that is null.
+// `range`, or the curve's own range when `range` is null, in the parameters of the curve's
+// geometry. They run the other way in a backward curve.
 struct OwnRange {
   double first;
   double last;
@@ -32,7 +33,8 @@ struct OwnRange {
   }
 };
 
-// A NURB curve made along the geometry's own parameter becomes a curve along `curve`.
+// Takes a NURB curve that follows the geometry of `curve` and gives it the direction of `curve`.
+// Returns null when `nurb` is null.
 dglCurve* finish(const dglCurve* curve, OwnedNurb nurb) {
   if (!nurb) return nullptr;
   if (curve->flags & DGL_CURVE_BACKWARD) dnrbCurveReverse(nurb.get());
@@ -46,7 +48,7 @@ OwnedNurb join(int32_t count, const dnrbCurve* const* pieces) {
   return OwnedNurb(dnrbCurveJoin(count, pieces));
 }
 
-// A range may go past the seam of a closed curve.
+// Cuts a piece out of a closed curve. A piece that passes the seam is joined from two.
 OwnedNurb cutClosed(const dnrbCurve* nurb, double first, double last, const double knots[2]) {
   const double period = knots[1] - knots[0], slack = kRounding * period;
   if (last - first > period + slack) return nullptr;
@@ -150,7 +152,7 @@ dglCurve* dglNurbToTrimmedNurb(const dglCurve* curve, const double range[2]) {
                                                         std::min(own.last, knots[1]))));
 }
 
-// One straight piece for each segment, as long in the parameter as it was.
+// Makes one straight piece for each segment. The parameter is scaled to 0 to 1.
 dglCurve* dglPolylineToNurb(const dglCurve* curve, const double range[2]) {
   const auto* list = static_cast<const dglCurvePolyline*>(curve->data);
   const OwnRange own(curve, range);

@@ -42,7 +42,7 @@ TEST(NurbForm, CurvesRunWhereTheyRan) {
         ASSERT_GT(dglCurveFindPoint(nurb.get(), nullptr, target, kTolerance, &t, foot), 0);
         expectNear(foot, target, kExact);
         if (t < before) dglCurveFindPoint(nurb.get(), &guess, target, kTolerance, &t, foot);
-        EXPECT_GE(t, before);  // and doesn't turn round
+        EXPECT_GE(t, before);  // the curve never runs backwards
         before = t;
       }
     }

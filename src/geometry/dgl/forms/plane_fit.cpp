@@ -7,9 +7,11 @@
 
 namespace {
 
-// One coordinate as a linear function of the two others: the one that these determine best.
+// Finds the unit normal by linear regression: the coordinate that the two others determine best
+// becomes a function of them. False when the points lie on a line.
 bool findNormal(const double (*points)[3], int32_t count, dmdVector* normal) {
-  // Squared width of the points by their length: a line of points that were rounded to floats.
+  // Smallest squared ratio of the points' width to their length. Below it, they are points on a
+  // line that were rounded to floats.
   constexpr double kStraight = 1e-14;
   dmdVector mean(0, 0, 0);
   for (int32_t i = 0; i < count; i++) mean = mean + 1.0 / count * dmdVector(points[i]);
@@ -47,7 +49,7 @@ int dglPlaneLeastSquares(const double (*points)[3], int32_t count, double frame[
   dmdVector z;
   if (!findNormal(points, count, &z)) return -1;
 
-  // The axis of space that lies flattest on the plane becomes x.
+  // x is the coordinate axis that is most nearly parallel to the plane, projected onto the plane.
   const double a = std::fabs(z.x), b = std::fabs(z.y), c = std::fabs(z.z);
   const int flattest = a <= b && a <= c ? 0 : b <= c ? 1 : 2;
   const dmdVector axis(flattest == 0, flattest == 1, flattest == 2);

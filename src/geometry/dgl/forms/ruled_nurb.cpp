@@ -17,7 +17,7 @@ namespace {
 using OwnedNurb = dnrbOwned<dnrbCurve>;
 using Rails = std::array<OwnedNurb, 2>;
 
-// The rail over its share of the surface, with parameters from 0 to 1.
+// Converts the part of a rail that the surface's range in u covers. Its parameters run from 0 to 1.
 OwnedNurb convert(const dglCurve* curve, const double rangeU[2]) {
   if (!curve) return nullptr;
   const double first = curve->range[0], last = curve->range[1], span = last - first;
@@ -40,9 +40,9 @@ void addKnots(OwnedNurb* nurb, const dnrbKnotVector* other) {
       dnrbCurveRefineKnots(nurb->get(), static_cast<int32_t>(missing.size()), missing.data()));
 }
 
-// One order and one knot vector for both.
+// Gives both rails the same order and the same knot vector.
 bool unify(Rails* rails) {
-  constexpr double kSameKnot = 1e-12;  // of knots from 0 to 1; more than rounding
+  constexpr double kSameKnot = 1e-12;  // knots run from 0 to 1; larger than rounding errors
   const uint32_t order = std::max((*rails)[0]->knotVector->order, (*rails)[1]->knotVector->order);
   for (OwnedNurb& rail : *rails) {
     rail.reset(dnrbCurveElevateDegree(rail.get(), order));
@@ -84,8 +84,8 @@ Homogeneous at(const dnrbCurve* curve, double u) {
   return sum;
 }
 
-// Multiplies each rail by the other one's weight function. Both are then splines of twice the
-// degree, with one weight function, and are given by their values.
+// Multiplies each rail by the weight function of the other, so that both have the same one. The
+// products are splines of twice the degree and are computed by interpolation.
 bool shareWeights(Rails* rails) {
   const dnrbKnotVector* old = (*rails)[0]->knotVector;
   const auto degree = static_cast<int32_t>(old->order) - 1;
@@ -134,7 +134,7 @@ bool shareWeights(Rails* rails) {
   return true;
 }
 
-// The surface's lines at the ends of its range in v become the rails.
+// Moves the rails to the surface's lines at the two ends of its range in v.
 void cut(const Rails& rails, const double rangeV[2]) {
   for (int32_t i = 0; i < rails[0]->polygon->controlPointCount; i++) {
     double *a = rails[0]->polygon->controlPoints[i], *b = rails[1]->polygon->controlPoints[i];

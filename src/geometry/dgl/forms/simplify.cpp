@@ -14,8 +14,8 @@
 
 namespace {
 
-// Sine of the angle between directions that may be meant as one. This and the other limits on shape
-// choose what is worth a try: `finish` takes only what agrees with the old surface.
+// Sine of the largest angle between directions that count as parallel. This limit and the others on
+// shape only select what is worth a try: `finish` rejects whatever differs from the old surface.
 constexpr double kParallel = 1e-6;
 
 bool areParallel(const dmdVector& a, const dmdVector& b) {
@@ -26,7 +26,7 @@ bool areAcross(const dmdVector& a, const dmdVector& b) {
   return std::fabs(dot(a, b)) <= kParallel * length(a) * length(b);
 }
 
-// centre + cos t * x + sin t * y, with t the parameter of a curve that may run backward.
+// The circle centre + cos t * x + sin t * y, where t rises in the direction of the curve.
 struct Circle {
   dmdVector centre;
   dmdVector x;
@@ -48,7 +48,7 @@ struct Circle {
   }
 };
 
-// point + t * direction.
+// The line point + t * direction, where t rises in the direction of the curve.
 struct Line {
   dmdVector point;
   dmdVector direction;
@@ -63,18 +63,18 @@ struct Line {
   }
 };
 
-// Plain arrays for the constructors.
+// Converts vectors to plain arrays for the constructors of surfaces.
 struct Triple {
   double p[3];
   Triple(const dmdVector& v) { v.store(p); }
   operator const double*() const { return p; }
 };
 
-// Gives the new surface its ranges, its sense and its offset. Null, without the surface, when it
-// isn't where the old one is.
+// Gives the new surface its ranges, its sense and its offset. Releases it and returns null when its
+// points aren't those of the old surface.
 dglSurface* finish(const dglSurface* source, dglSurface* result, double u0, double u1, double v0,
                    double v1) {
-  constexpr double kSame = 1e-9;  // of the size; far less than any tolerance
+  constexpr double kSame = 1e-9;  // relative to the size; far less than any tolerance
   double u[2] = {std::min(u0, u1), std::max(u0, u1)}, v[2] = {std::min(v0, v1), std::max(v0, v1)};
   dglSurfaceSetRange(result, u, v);
 
@@ -83,7 +83,8 @@ dglSurface* finish(const dglSurface* source, dglSurface* result, double u0, doub
   dmdVector first;
   double size = 0;
   bool fits = true, turned = false;
-  for (int i = 0; i < 9 && fits; i++) {  // the last one lies in the middle, where normals are sure
+  // The last sample is in the middle, where normals are reliable.
+  for (int i = 0; i < 9 && fits; i++) {
     const double shares[3] = {0, 1, 0.45};
     const double a = shares[i % 3], b = shares[i / 3];
     const double uv[2] = {(1 - a) * source->rangeU[0] + a * source->rangeU[1],
@@ -129,10 +130,12 @@ dglSurface* fromTurnedCircle(const dglSurface* surface, const Circle& circle) {
   if (!circle.isRound() || !areAcross(axis, normal)) return nullptr;
 
   if (distance <= 1e-7 * radius) {
-    // Latitudes rise along the profile from the direction in its plane that lies across the axis.
+    // Angles along the profile become latitudes. They are measured from the direction in the
+    // profile's plane that is normal to the axis.
     dmdVector x = unit(cross(axis, normal));
     double start = std::atan2(dot(circle.x, axis), dot(circle.x, x)), sign = 1;
-    if (std::cos(start + 0.5 * (v[0] + v[1])) < 0) {  // the other half of the plane
+    // The profile is in the other half of its plane.
+    if (std::cos(start + 0.5 * (v[0] + v[1])) < 0) {
       x = -1 * x;
       start = std::numbers::pi - start;
       sign = -1;
@@ -189,7 +192,8 @@ dglSurface* fromCircles(const dglSurface* surface, const dglCurve* curve1, const
                 sign * (first + surface->rangeU[1] * span), surface->rangeV[0], surface->rangeV[1]);
 }
 
-// The rails keep their parameters when both have one length and direction.
+// Makes a plane of two rails with the same length and direction, so that the parameters are
+// unchanged.
 dglSurface* fromLines(const dglSurface* surface, const dglCurve* curve1, const dglCurve* curve2) {
   double points[4][3];
   for (int i = 0; i < 4; i++) {

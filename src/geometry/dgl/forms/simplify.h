@@ -1,8 +1,9 @@
-// Inside the library: planes, cylinders, cones, spheres and tori in the place of swept surfaces
-// that have their shape.
+// Inside the library: replaces swept surfaces by planes, cylinders, cones, spheres and tori of the
+// same shape.
 //
-// Each gives a new surface with the same points at the same side, or null when there is no simpler
-// form. Curves in the parameter plane don't always fit the new one: they are to be made anew.
+// Each function returns a new surface with the same points and the same side, or null when there is
+// no simpler form. Its parameters may differ, so curves in the parameter plane must be computed
+// anew.
 #pragma once
 
 struct dglSurface;

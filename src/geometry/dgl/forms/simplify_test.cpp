@@ -109,7 +109,7 @@ TEST(dglSimplify, FindsTheSimplerSurface) {
       const dmdVector normal = (turned ? -1 : 1) * normalAt(simple.get(), uv[0], uv[1]);
       expectNear(normal, normalAt(surface.get(), a, b), 1e-8);
     }
-    // Not more than the old one.
+    // The new surface isn't larger than the old one.
     const dmdVector end = at(simple.get(), simple->rangeU[1], simple->rangeV[1]);
     double target[3], uv[2], foot[3];
     end.store(target);

@@ -14,17 +14,18 @@ namespace {
 
 constexpr double kTurn = 2 * std::numbers::pi;
 
-// The NURB surfaces cover one turn at most.
+// Returns where an angular range ends in the NURB surface, which covers at most one turn.
 double endAngle(const double range[2], bool closed) { return closed ? range[0] + kTurn : range[1]; }
 
 double endU(const dglSurface* surface) {
   return endAngle(surface->rangeU, surface->flags & DGL_SURFACE_CLOSED_U);
 }
 
-// Null for null. A range of more than a turn goes on beyond the end of the closed NURB surface.
+// Creates the surface, or returns null when `nurb` is null. A range of more than one turn continues
+// beyond the end of the closed NURB surface.
 dglSurface* wrap(const dglSurface* surface, dnrbSurface* nurb) {
   if (!nurb) return nullptr;
-  constexpr double kRounding = 1e-10;  // of angles that were added up
+  constexpr double kRounding = 1e-10;  // rounding errors of added angles
   dglSurface* result = dglSurfaceCreateNurb(nurb);
   const auto widen = [](const double range[2], uint32_t closed, double wide[2]) {
     wide[0] = 0;
@@ -46,7 +47,8 @@ void pointOnAxis(const dglSurfaceFrame& frame, double v, double point[3]) {
   (dmdVector(frame.point) + v * dmdVector(frame.axisZ)).store(point);
 }
 
-// Frames may be left-handed; the normal of some kinds doesn't care, that of a NURB surface does.
+// Whether the normals of both surfaces point to the same side. In a left-handed frame, a NURB
+// surface has the opposite normal, but not every other kind of surface.
 bool normalsAgree(const dglSurface* surface, const dglSurface* nurb) {
   const auto normalInTheMiddle = [](const dglSurface* s) {
     const double uv[2] = {0.5 * (s->rangeU[0] + s->rangeU[1]), 0.5 * (s->rangeV[0] + s->rangeV[1])};
@@ -86,7 +88,7 @@ dglSurface* dglSurfaceToNurb(const dglSurface* surface) {
   if (!nurb) return nullptr;
   const uint8_t type = surface->type;
   const bool swept = type == DGL_SURFACE_EXTRUSION || type == DGL_SURFACE_REVOLVE ||
-                     type == DGL_SURFACE_RULED;  // their parameters have other middles
+                     type == DGL_SURFACE_RULED;  // their middles aren't the same point
   const bool turned = !swept && !normalsAgree(surface, nurb);
   if (dglSurfaceIsForward(surface) == turned) dglSurfaceFlipSense(nurb);
   if (surface->flags & DGL_SURFACE_OFFSET) {

@@ -1,4 +1,4 @@
-// The loops of a face, made ready for the parameter plane.
+// Prepares the loops of a face: afterwards each is a closed outline in the parameter plane.
 
 #include <algorithm>
 #include <cinttypes>
@@ -22,7 +22,7 @@
 
 namespace {
 
-// The curve of an edge that passes a pole would jump in the parameter plane.
+// Splits the edges that pass a pole, since their curves would jump in the parameter plane.
 void splitAtPoles(const dglFace* face, const dglLoopPlane& plane) {
   for (int direction = 0; direction < 2; direction++) {
     for (const double value :
@@ -49,8 +49,8 @@ double middleOf(const dglLoopInfo& info, int direction) {
   return 0.5 * (info.box[direction] + info.box[direction + 2]);
 }
 
-// All loops go next to the widest one, which holds the others if any does, and that one to the
-// beginning.
+// Moves the widest loop into the first period and all others next to it by whole periods. If any
+// loop encloses the others, it is the widest one.
 void unitePeriods(std::vector<dglLoopInfo>* infos, int direction) {
   if (!infos->front().plane->closed[direction]) return;
   const auto widest = std::max_element(infos->begin(), infos->end(),
@@ -64,7 +64,7 @@ void unitePeriods(std::vector<dglLoopInfo>* infos, int direction) {
   }
 }
 
-// Puts all loops into one period and closes those that surround something.
+// Moves all loops into one period, and closes the gaps of those that don't go round the surface.
 void settleLoops(const dglFace* face, std::vector<dglLoopInfo>* infos) {
   for (int direction = 0; direction < 2; direction++) unitePeriods(infos, direction);
   for (dglLoopInfo& info : *infos) {
@@ -73,7 +73,7 @@ void settleLoops(const dglFace* face, std::vector<dglLoopInfo>* infos) {
   }
 }
 
-// Where edges have curves in the secondary surface's parameters, the new ones get them too.
+// If any edge has a curve in the parameters of the secondary surface, gives one to all edges.
 void completeSecondary(const dglFace* face, double tolerance) {
   bool any = false;
   std::vector<dglEdge*> lacking;

@@ -1,8 +1,8 @@
-// The edges of one loop, turned and moved by whole periods until each starts where the one before
-// it ends.
+// Connects the edges of one loop in the parameter plane: reverses them and moves them by whole
+// periods until each starts where the previous one ends.
 //
-// At a pole they needn't meet in the parameter plane: all of its places there are one point, and
-// the loop may jump from one to another.
+// At a pole they needn't meet. All parameters there are the same point in space, so the loop may
+// jump from one place to another.
 
 #include <algorithm>
 #include <array>
@@ -17,14 +17,15 @@
 
 namespace {
 
-constexpr double kSame = 1e-4;  // of a period: ends of edges that are one point in space
+// In periods: largest gap between ends that are the same point in space.
+constexpr double kSame = 1e-4;
 
 // ---- Senses
 
 // An end of an edge.
 struct End {
   dglLoopPlace place;
-  bool isPole[2];  // this coordinate means nothing
+  bool isPole[2];  // this coordinate has no meaning, as the end is at a pole
 };
 
 double squaredGap(const dglLoopPlane& plane, const End& a, const End& b) {
@@ -47,10 +48,11 @@ void turnEdge(dglLoopInfo* info, size_t i) {
 
 }  // namespace
 
-// Of all ways to turn the edges, the one with the smallest gaps. An edge keeps its sense where that
-// makes no difference: a loop of two edges could always run either way.
+// Reverses edges so that the gaps between them are as small as possible. Where that makes no
+// difference, an edge keeps its sense: a loop of two edges could always run either way.
 void dglLoopInfoOrient(dglLoopInfo* info) {
-  constexpr double kTurning = kSame * kSame;  // as bad as a gap that doesn't count
+  // The cost of reversing an edge: that of a negligible gap.
+  constexpr double kTurning = kSame * kSame;
   constexpr double kNever = std::numeric_limits<double>::infinity();
   const dglLoopPlane& plane = *info->plane;
   const size_t count = info->edges.size();
@@ -64,7 +66,8 @@ void dglLoopInfoOrient(dglLoopInfo* info) {
     return squaredGap(plane, ends[i][!turned], ends[next][nextTurned]);
   };
 
-  std::vector<std::array<bool, 2>> before(count);  // the best sense of the edge before
+  // Best sense of the previous edge, by the sense of this one.
+  std::vector<std::array<bool, 2>> before(count);
   std::vector<bool> best(count);
   double least = kNever;
   for (const bool first : {false, true}) {
@@ -103,9 +106,10 @@ bool isPointLike(const dglEdge* edge) {
   return !curve || curve->flags & DGL_CURVE_POINT;
 }
 
-// Whether the loop may jump between two edges.
+// Whether two consecutive edges meet at a pole, so that the loop may jump from one place to
+// another.
 bool isJump(const dglLoopInfo& info, size_t from, size_t to, int direction) {
-  for (const size_t i : {from, to}) {  // an edge along the pole is the way itself
+  for (const size_t i : {from, to}) {  // an edge along the pole already makes the jump
     if (isPointLike(info.edges[i]) &&
         std::fabs(info.ends[i][direction] - info.starts[i][direction]) > kSame) {
       return false;
@@ -115,8 +119,8 @@ bool isJump(const dglLoopInfo& info, size_t from, size_t to, int direction) {
          info.plane->isPole(direction, info.starts[to]);
 }
 
-// How far the loop jumps there: more than nothing and at most a period, to that side on which the
-// face then lies between the two edges.
+// Returns the signed length of the loop's jump between two edges at a pole: more than 0 and at most
+// one period, in the direction that leaves the face between the two edges.
 double findJump(const dglLoopInfo& info, size_t from, size_t to, int direction) {
   const int across = 1 - direction;
   const bool isUpper = info.ends[from][across] > info.starts[from][across];
@@ -128,14 +132,14 @@ double findJump(const dglLoopInfo& info, size_t from, size_t to, int direction) 
 void moveEdges(dglLoopInfo* info) {
   const size_t count = info->edges.size();
   const bool* closed = info->plane->closed;
-  // The jump at one pole results from everything else, so the walk begins behind one.
+  // Begin after a jump, if there is one: its length follows from all other edges.
   size_t first = 0;
   for (size_t i = 0; i < count && (closed[0] || closed[1]); i++) {
     const size_t next = (i + 1) % count;
     if (isPointLike(info->edges[next])) continue;
     if (isJump(*info, i, next, 0) || isJump(*info, i, next, 1)) first = next;
   }
-  size_t last = first;  // the last one that isn't a point
+  size_t last = first;  // the last edge that isn't a single point
   for (size_t step = 1; step < count; step++) {
     const size_t i = (first + step) % count, previous = (i + count - 1) % count;
     const bool isPoint = isPointLike(info->edges[i]);
@@ -152,8 +156,8 @@ void moveEdges(dglLoopInfo* info) {
   dglLoopInfoCompute(info);
 }
 
-// An edge that goes once round ends where it starts, so its ends don't tell its sense. No loop goes
-// round twice: then one of these edges is the wrong way round.
+// Reverses an edge when the loop seems to go round the surface twice, which no loop does. An edge
+// that goes round once ends where it starts, so its ends don't show its sense.
 bool turnSecondRound(dglLoopInfo* info) {
   for (int direction = 0; direction < 2; direction++) {
     const double gap = info->maxGap[direction];

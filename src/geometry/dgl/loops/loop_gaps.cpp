@@ -13,11 +13,12 @@
 
 namespace {
 
-// Whether the gap is too small to matter: here, or in space, where each of the two curves may lie a
-// tolerance beside the corner.
+// Whether a gap between two edges is negligible, either in the parameter plane or in space, where
+// each of the two curves may miss the corner by a tolerance.
 bool isClosed(const dglSurface* surface, const dglLoopPlace& gap, const double from[3],
               const double to[3], double tolerance) {
-  constexpr double kSmall = 0.01;  // a greater one at one point is a pole, which gets an edge
+  // A larger gap at one point in space is a pole, which gets an edge.
+  constexpr double kSmall = 0.01;
   const double size = std::max(std::fabs(gap[0]), std::fabs(gap[1]));
   if (size <= kLoopNear) return true;
   double a[3], b[3];
@@ -26,7 +27,8 @@ bool isClosed(const dglSurface* surface, const dglLoopPlace& gap, const double f
          squaredLength(dmdVector(b) - dmdVector(a)) <= 4 * (tolerance * tolerance);
 }
 
-// An edge that is one point can fill the gap beside it: it becomes the way along the pole.
+// Moves one end of an edge that is a single point at a pole, so that the edge fills the gap beside
+// it. False for any other curve.
 bool stretch(dglCurve* list, bool atEnd, const double place[3]) {
   if (list->type != DGL_CURVE_PSLIST || !(list->flags & DGL_CURVE_POLE)) return false;
   const auto* data = static_cast<const dglCurvePolyline*>(list->data);

@@ -70,7 +70,7 @@ bool readPlace(const dglLoopPlane* plane, const dglCurve* curve, double t, dglLo
   return std::isfinite((*place)[0]) && std::isfinite((*place)[1]);
 }
 
-// Curves are moved in place later on.
+// Makes sure that no other edge shares the curve in the parameter plane, since it will be moved.
 bool ownPsCurve(dglEdge* edge) {
   if (edge->primaryPSCurve->refCount <= 1) return true;
   dglCurve* copy = dglCurveCopy(edge->primaryPSCurve, nullptr);
@@ -79,7 +79,7 @@ bool ownPsCurve(dglEdge* edge) {
   return true;
 }
 
-// Whether points on the surface end beside the edge.
+// Whether an edge's list of parameter points misses an end of its curve in space.
 bool missesEnds(const dglSurface* surface, const dglEdge* edge, double tolerance) {
   const dglCurve *curve = curveInSpace(edge), *list = edge->primaryPSCurve;
   if (!curve || list->type != DGL_CURVE_PSLIST || list->flags & DGL_CURVE_POLE) return false;
@@ -94,10 +94,10 @@ bool missesEnds(const dglSurface* surface, const dglEdge* edge, double tolerance
   return false;
 }
 
-// Points on the surface that miss a corner leave a gap, next to an apex a wide one. Such edges are
-// projected again from space. False after a report.
+// Projects edges again from space when their parameter points miss a corner and leave a wide gap,
+// as happens next to an apex. False after a reported error.
 bool mendCorners(const dglFace* face, dglLoopInfo* info) {
-  constexpr double kWide = 0.01;  // periods
+  constexpr double kWide = 0.01;  // in periods
   const dglLoopPlane& plane = *info->plane;
   const size_t count = info->edges.size();
   bool isChanged = false;

@@ -1,8 +1,9 @@
-// Inside the library: loops of a face while their curves in the parameter plane are brought
-// together (dglFaceResolveLoops).
+// Inside the library: the loops of a face while dglFaceResolveLoops connects their curves in the
+// parameter plane.
 //
-// Directions are 0 (u) and 1 (v). Places are normalised: 1 is a period where the surface is closed,
-// and the whole range where it isn't. Whatever changes a record changes the loop with it.
+// `direction` is 0 for u and 1 for v. Places are normalised: 1 is a period where the surface is
+// closed, and the whole range where it isn't. Functions that change a dglLoopInfo also change the
+// edges of its loop.
 #pragma once
 
 #include <array>
@@ -19,17 +20,18 @@ struct dglSurface;
 
 using dglLoopPlace = std::array<double, 2>;
 
-// Places as near as that are one. With a greater value short edges would count as points, with a
-// smaller one the errors of curves that were projected one by one as gaps.
+// Places that are nearer to each other are the same place. With a larger value, short edges would
+// count as points; with a smaller one, the errors of separately projected curves would count as
+// gaps.
 constexpr double kLoopNear = 1e-5;
 
 // The parameter plane that all loops of a face share.
 struct dglLoopPlane {
   const dglSurface* surface;
-  double origin[2];  // what 0 stands for in the surface's parameters
-  double unit[2];    // ... and the way from 0 to 1
+  double origin[2];  // the surface's parameters at the place (0, 0)
+  double unit[2];    // length of 1 in the surface's parameters
   bool closed[2];
-  const dglSettings& limits;  // the job's
+  const dglSettings& limits;  // of the job
 
   dglLoopPlane(const dglSurface* surface, const dglSettings& limits);
 
@@ -37,15 +39,15 @@ struct dglLoopPlane {
     return origin[direction] + value * unit[direction];
   }
 
-  // Whether the place is a pole: moving in the direction doesn't change the point in space.
+  // Whether the place is a pole, where moving in `direction` doesn't change the point in space.
   bool isPole(int direction, const dglLoopPlace& place) const;
 
-  // Whether the face lies below a boundary that runs upwards in `direction`, else above it. Outer
-  // loops run clockwise on forward surfaces.
+  // Takes a boundary along which the parameter `direction` rises. Returns whether the face is on
+  // the side where the other parameter is smaller. Outer loops run clockwise on forward surfaces.
   bool isBelow(int direction) const;
 };
 
-// Always: every edge has a primary curve in the parameter plane, for itself alone.
+// Always: every edge has a primary curve in the parameter plane, which no other edge shares.
 struct dglLoopInfo {
   const dglLoopPlane* plane;
   dglLoop* loop;
@@ -53,44 +55,48 @@ struct dglLoopInfo {
   std::vector<dglLoopPlace> starts;  // of the edges
   std::vector<dglLoopPlace> ends;
 
-  // From the last dglLoopInfoCompute.
+  // Set by dglLoopInfoCompute:
   double box[4];     // minimum u, v, maximum u, v
-  double maxGap[2];  // the greatest step from an edge to the next one
+  double maxGap[2];  // largest step from the end of an edge to the start of the next
 };
 
-// Gives the loop what it lacks: edges, and their curves in the parameter plane and in space.
-// Afterwards edges meet in the parameter plane, except at poles, and except for one gap of a period
-// in a loop that goes round the surface. 0, or -1 after a report.
+// Fills `info` and gives the loop what it lacks: edges, and their curves in the parameter plane and
+// in space. Afterwards consecutive edges meet in the parameter plane, except at poles and for one
+// gap of a period in a loop that goes round the surface. Returns 0, or -1 after it has reported an
+// error.
 int dglLoopInfoCreate(const dglFace* face, const dglLoopPlane* plane, dglLoop* loop,
                       dglLoopInfo* info);
 
-// Reads the loop's edges again, after some were added. False after a report.
+// Reads the loop's edges again after some were added. False after a reported error.
 bool dglLoopInfoUpdate(dglLoopInfo* info);
 void dglLoopInfoCompute(dglLoopInfo* info);
 
 void dglLoopInfoReverse(dglLoopInfo* info);
 
-// By whole periods, in a closed direction. Only the second one moves the box.
+// Moves one edge by whole periods in a closed direction. `box` isn't updated.
 void dglLoopInfoShiftEdge(dglLoopInfo* info, size_t index, int direction, double periods);
+// Moves the whole loop and its `box` by whole periods in a closed direction.
 void dglLoopInfoShift(dglLoopInfo* info, int direction, double periods);
 
-// Whether an edge of the loop has a partner, and the type of the partner's loop, or 0.
+// Whether an edge of the loop has a partner on another loop. Sets `type` to the type of that loop,
+// or to 0.
 bool dglLoopInfoFindPartnerType(const dglLoopInfo& info, uint8_t* type);
 
-// Two steps of dglLoopInfoCreate. The first is for curves that were projected one by one: some may
-// run against the loop. The second moves edges by whole periods to where they meet.
+// First step of dglLoopInfoCreate: reverses edges that run against the loop, as may happen when
+// their curves were projected one by one.
 void dglLoopInfoOrient(dglLoopInfo* info);
+// Second step of dglLoopInfoCreate: moves edges by whole periods to where they meet.
 void dglLoopInfoChainPSCurves(dglLoopInfo* info);
 
-// Adds edges where consecutive ones don't meet.
+// Adds an edge wherever two consecutive edges don't meet.
 void dglLoopInfoCloseGaps(const dglFace* face, dglLoopInfo* info);
 
-// Puts a curve that follows the edge's curve in space in the place of the one in the parameter
-// plane. False after a report; nothing has changed then.
+// Replaces the edge's curve in the parameter plane by a new projection of its curve in space. False
+// after a reported error; the edge is unchanged then.
 bool dglEdgeProjectAgain(const dglFace* face, dglEdge* edge, double tolerance);
 
-// The other edge at the same curve in space; null when there is none.
+// Returns the other edge that uses the same curve in space, or null.
 dglEdge* dglEdgeGetPartner(const dglEdge* edge);
 
-// The curve runs along a pole in the given direction.
+// Marks a curve that runs along a pole in the given direction.
 void dglCurveMarkPole(dglCurve* curve, int direction);

@@ -26,9 +26,10 @@
 // ---- Does a face need a seam?
 
 bool dglLoopInfoGoesRound(const dglLoopInfo& info, int direction) {
-  constexpr double kRound = 0.99;  // the gap is a period, but for what the curves miss each other
+  // Smallest gap that counts as a period, as curves may miss each other.
+  constexpr double kRound = 0.99;
   if (!info.plane->closed[direction] || std::fabs(info.maxGap[direction]) < kRound) return false;
-  size_t behind = 0;  // the gap
+  size_t behind = 0;  // index of the edge after the widest gap
   double widest = 0;
   for (size_t i = 0; i < info.edges.size(); i++) {
     const size_t before = (i + info.edges.size() - 1) % info.edges.size();
@@ -41,7 +42,7 @@ bool dglLoopInfoGoesRound(const dglLoopInfo& info, int direction) {
 
 namespace {
 
-// Twice the signed area, roughly: positive for a loop that runs counter-clockwise.
+// Returns roughly twice the signed area of a loop: positive when it runs counter-clockwise.
 double findArea(const dglLoopInfo& info) {
   std::vector<dmdVector> places;
   for (const dglEdge* edge : info.edges) {
@@ -58,7 +59,7 @@ double findArea(const dglLoopInfo& info) {
   return area;
 }
 
-// On a surface without an end, loops may surround nothing but what is missing.
+// Whether the face is a surface without boundary, such as a sphere, and its loops are only holes.
 bool isRestOfSurface(const std::vector<dglLoopInfo>& infos) {
   const dglLoopPlane& plane = *infos.front().plane;
   for (int i = 0; i < 2; i++) {
@@ -68,7 +69,8 @@ bool isRestOfSurface(const std::vector<dglLoopInfo>& infos) {
          dglSurfaceFindPoles(plane.surface, 1 - i, plane.limits.tolerance).size() > 1);
     if (!isEndless) return false;
   }
-  // A sliver's own area may be 0. What surrounds the face would outweigh all holes in it.
+  // The sum of the areas decides: a sliver's own area may round to 0, and an outer loop would
+  // outweigh all holes in it.
   double area = 0;
   for (const dglLoopInfo& info : infos) {
     if (dglLoopInfoGoesRound(info, 0) || dglLoopInfoGoesRound(info, 1)) return false;
@@ -89,7 +91,8 @@ bool dglFaceNeedsSeam(const std::vector<dglLoopInfo>& infos, int direction) {
 
 namespace {
 
-// Periods behind the seam. Between two whole numbers lies one strip of the surface, cut open.
+// A seam at the position x. periodsAt() returns how many periods a point of a curve is beyond it.
+// Between two whole numbers lies one strip, the surface cut open.
 struct Seam {
   const dglLoopPlane& plane;
   int direction;
@@ -102,14 +105,14 @@ struct Seam {
   }
 };
 
-// Where the curve first leaves the strip in which it starts. False when it doesn't.
+// Finds where the curve first leaves the strip in which it starts. False when it doesn't.
 bool findCrossing(const Seam& seam, const dglCurve* curve, double* t) {
   constexpr int kHalvings = 60;  // a double has 53 binary digits
   bool isInStrip = false;
   double strip = 0, inside = 0;
   for (const double here : dglCurveSampleParameters(curve)) {
     const double periods = seam.periodsAt(curve, here);
-    if (!(std::fabs(periods - std::round(periods)) >= kLoopNear)) continue;  // on the line
+    if (!(std::fabs(periods - std::round(periods)) >= kLoopNear)) continue;  // on the seam
     if (!isInStrip || std::floor(periods) == strip) {
       isInStrip = true;
       strip = std::floor(periods);
@@ -128,11 +131,11 @@ bool findCrossing(const Seam& seam, const dglCurve* curve, double* t) {
   return false;
 }
 
-// The shift by whole periods that brings the ends of one curve to those of another one. False when
-// they aren't the same places.
+// Finds the whole periods by which the ends of `from` have to be moved to get to those of `to`.
+// False when they are different places.
 bool findShift(const dglLoopPlane& plane, const dglCurve* from, const dglCurve* to,
                double shift[2]) {
-  constexpr double kSame = 1e-3;  // of a period: more than what projected curves miss each other
+  constexpr double kSame = 1e-3;  // in periods; projected curves miss each other by less
   for (int end = 0; end < 2; end++) {
     double a[3], b[3];
     if (dglCurveGetPoint(from, from->range[end], a) || dglCurveGetPoint(to, to->range[end], b)) {
@@ -147,8 +150,8 @@ bool findShift(const dglLoopPlane& plane, const dglCurve* from, const dglCurve* 
   return true;
 }
 
-// Points on the surface may stand far apart, and the line between them leaves the edge's curve in
-// space. Both have to be cut at one place, so the edge gets a curve that follows the other one.
+// Replaces an edge's list of parameter points by a curve that follows its curve in space. The list
+// leaves that curve between points that are far apart, but both must be cut at the same place.
 void replaceList(const dglFace* face, const dglLoopPlane& plane, dglEdge* edge) {
   dglCurve* list = edge->primaryPSCurve;
   if (list->type != DGL_CURVE_PSLIST || !edge->edge || !edge->edge->curve) return;
@@ -166,9 +169,10 @@ void replaceList(const dglFace* face, const dglLoopPlane& plane, dglEdge* edge) 
   dglCurveRelease(list);
 }
 
-// Whether a list ends at the seam after a way along it. Between its points the edge may pass it.
+// Whether a list of points ends at the seam after running nearly along it. Between its points, the
+// edge may then cross the seam.
 bool endsAlong(const Seam& seam, const dglCurve* list) {
-  constexpr double kAlong = 0.01;  // periods
+  constexpr double kAlong = 0.01;  // in periods
   if (list->type != DGL_CURVE_PSLIST) return false;
   for (int end = 0; end < 2; end++) {
     const double corner = list->range[end];
@@ -182,7 +186,7 @@ bool endsAlong(const Seam& seam, const dglCurve* list) {
   return false;
 }
 
-// Whether both parts of a curve that is cut at `t` leave the seam by more than a chord height.
+// Whether both parts of a curve that is cut at `t` are more than a chord height away from the seam.
 bool isWorthACut(const Seam& seam, const dglCurve* curve, double t) {
   const int k = seam.direction;
   return std::all_of(curve->range, curve->range + 2, [&](double end) {
@@ -213,7 +217,7 @@ void cutEdge(const dglFace* face, const Seam& seam, dglEdge* edge) {
   dglCurveRelease(before);
 }
 
-// Afterwards no edge passes the seam, and all lie between x and x + 1. False after a report.
+// Cuts all edges at the seam and moves them to between x and x + 1. False after a reported error.
 bool cutEdges(const dglFace* face, const Seam& seam, std::vector<dglLoopInfo>* infos) {
   for (const dglLoopInfo& info : *infos) {
     for (dglEdge* edge = info.loop->edges; edge; edge = edge->next) cutEdge(face, seam, edge);
@@ -235,7 +239,7 @@ bool cutEdges(const dglFace* face, const Seam& seam, std::vector<dglLoopInfo>* i
 // A place where a loop passes the seam: an edge ends at one side of the strip, and the next one
 // starts at the other side.
 struct Crossing {
-  size_t loop;  // in the list
+  size_t loop;  // index in the list of loops
   dglEdge* from;
   dglEdge* to;
   dglLoopPlace end;    // of `from`
@@ -243,10 +247,10 @@ struct Crossing {
   double height;       // along the seam
 };
 
-// Where the seam ends: at poles, or nowhere because it goes round itself.
+// The ends of the seam: poles, or none when the seam itself goes round the surface.
 struct Ends {
   bool isRound;
-  double poles[2];  // below and above all crossings; NaN where there is none
+  double poles[2];  // heights of the poles below and above all crossings; NaN for no pole
 };
 
 std::vector<Crossing> findCrossings(const Seam& seam, const std::vector<dglLoopInfo>& infos) {
@@ -264,13 +268,14 @@ std::vector<Crossing> findCrossings(const Seam& seam, const std::vector<dglLoopI
   return crossings;
 }
 
-// Whether the loop has the face below it at the crossing.
+// Whether the face lies below the loop at the crossing.
 bool isUpper(const Seam& seam, const Crossing& crossing) {
   const int direction = seam.direction;
   return (crossing.end[direction] > crossing.start[direction]) == seam.plane.isBelow(direction);
 }
 
-// Sorts the crossings by their heights, which all lie in one period then.
+// Finds the ends of the seam, moves the heights of all crossings into one period and sorts the
+// crossings by height.
 Ends findEnds(const Seam& seam, std::vector<Crossing>* crossings) {
   const int across = 1 - seam.direction;
   const bool closed = seam.plane.closed[across];
@@ -291,7 +296,8 @@ Ends findEnds(const Seam& seam, std::vector<Crossing>* crossings) {
   }
   std::sort(crossings->begin(), crossings->end(),
             [](const Crossing& a, const Crossing& b) { return a.height < b.height; });
-  // Two sides of another seam are one place: there the face ends, and begins again.
+  // Both sides of another seam are at the same height. The face ends there and begins again, so the
+  // crossing with the face below it comes first.
   for (size_t i = 1; i < crossings->size(); i++) {
     Crossing &below = (*crossings)[i - 1], &above = (*crossings)[i];
     const bool isSame = above.height - below.height < kLoopNear;
@@ -300,9 +306,9 @@ Ends findEnds(const Seam& seam, std::vector<Crossing>* crossings) {
   return ends;
 }
 
-// Whether the face reaches the seam's lower end; there, and between every second pair of crossings
-// from there on, the outline will run along the seam. Loops that run the wrong way round for that
-// are turned. False when the face can't end like that.
+// Finds out whether the face reaches the seam's lower end. If it does, the outline follows the seam
+// from there to the first crossing, and then between every second pair of crossings. Loops that run
+// the wrong way for this are reversed. False when no choice gives a closed outline.
 bool settleSides(const Seam& seam, const Ends& ends, std::vector<dglLoopInfo>* infos,
                  std::vector<Crossing>* crossings, bool* reachesLower) {
   const bool isOdd = crossings->size() % 2;
@@ -341,14 +347,15 @@ bool settleSides(const Seam& seam, const Ends& ends, std::vector<dglLoopInfo>* i
 
 // ---- The new outlines
 
-// How an outline goes on from a crossing: along the seam, to where another crossing leads, or over
-// a pole and back.
+// How an outline continues from a crossing: along `edges`, which follow the seam or lead over a
+// pole and back, to the crossing `target`.
 struct Link {
   std::vector<dglEdge*> edges;
   size_t target;
 };
 
-// Along the seam by `way`, or across the strip, or both.
+// Creates an edge that starts at `from` and leads `round` periods across the strip and `way` along
+// the seam.
 dglEdge* createWay(const Seam& seam, const dglLoopPlace& from, double round, double way) {
   const int direction = seam.direction, across = 1 - direction;
   double start[3] = {}, step[3] = {};
@@ -358,7 +365,7 @@ dglEdge* createWay(const Seam& seam, const dglLoopPlace& from, double round, dou
   return dglEdgeCreate(nullptr, 1, dglCurveCreateLine(start, step));
 }
 
-// The same line in space, the other way.
+// Gives `back` the curve in space of an edge along the seam, in the opposite direction.
 void shareCurve(const dglEdge* seamEdge, dglEdge* back) {
   if (!seamEdge->edge) return;
   dglEdgeSetMSCurve(back, seamEdge->edge);
@@ -398,11 +405,12 @@ void linkToPole(const dglFace* face, const Seam& seam, const std::vector<Crossin
   (*links)[index] = {{there, along, back}, index};
 }
 
-// The whole surface, cut open: round it, or from pole to pole and back.
+// Returns the outlines of a whole surface that was cut open: both sides of the seam when it goes
+// round the surface, else one outline from pole to pole and back.
 std::vector<std::vector<dglEdge*>> outlineStrip(const dglFace* face, const Seam& seam,
                                                 const Ends& ends) {
   const int direction = seam.direction, across = 1 - direction;
-  // The side on which the face lies above a way that leads upwards.
+  // The side of the strip on which the outline runs upwards: 0 at x, 1 at x + 1.
   const double side = seam.plane.isBelow(across) ? 1 : 0;
   dglLoopPlace start, end;
   start[direction] = seam.x + side;
@@ -424,7 +432,7 @@ std::vector<std::vector<dglEdge*>> outlineStrip(const dglFace* face, const Seam&
   return {{up, upper, down, lower}};
 }
 
-// Follows the loops, and the links where they come to a crossing.
+// Follows the loops from crossing to crossing, inserts the links and returns the closed outlines.
 std::vector<std::vector<dglEdge*>> collectOutlines(const std::vector<dglLoopInfo>& infos,
                                                    const std::vector<Crossing>& crossings,
                                                    const std::vector<Link>& links) {
@@ -453,7 +461,7 @@ std::vector<std::vector<dglEdge*>> collectOutlines(const std::vector<dglLoopInfo
   return outlines;
 }
 
-// The outlines take the place of the loops that passed the seam. False after a report.
+// Replaces the loops that crossed the seam by the new outlines. False after a reported error.
 bool replaceLoops(dglFace* face, std::vector<dglLoopInfo>* infos,
                   const std::vector<Crossing>& crossings,
                   const std::vector<std::vector<dglEdge*>>& outlines) {

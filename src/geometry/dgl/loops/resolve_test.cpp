@@ -32,7 +32,7 @@ struct Outline {
   dglSurface* surface;
   std::vector<Side> sides;
   double area;
-  int seam = -1;  // the side whose curve the one without a curve shares
+  int seam = -1;  // index of the side whose curve a side without a curve shares
 };
 
 double lengthOf(const dglMSCurve* msCurve, const dglSettings& limits) {
@@ -44,7 +44,8 @@ double lengthOf(const dglMSCurve* msCurve, const dglSettings& limits) {
   return sum;
 }
 
-// Clockwise as seen from the outward side, which is that of (by u) x (by v).
+// Loops that run clockwise when seen from outside, where the normal is (derivative by u) x
+// (derivative by v).
 std::vector<Outline> outlines() {
   const dmdVector x = kX, y = kY, z = kZ, o = kOrigin;
   const double half = std::sqrt(0.5);
@@ -149,7 +150,7 @@ TEST(dglFaceResolveLoops, AnyStartAndSenseGiveTheSameRegion) {
       way.back().along = !side.against;
     }
     for (size_t first = 0; first < count; first++) {
-      // The senses of two edges are all that tells the region from the rest.
+      // Only the senses of two edges distinguish the region from the rest of the surface.
       const size_t choices = count > 2 ? size_t{1} << count : 1;
       for (size_t wrong = 0; wrong < choices; wrong++) {
         SCOPED_TRACE(std::string(outline.name) + (asNurbs ? ", NURB, first " : ", first ") +
@@ -257,7 +258,7 @@ dglFace* torusWithout(TestSolid* solid, const std::vector<Corners>& holes) {
 
 }  // namespace
 
-// The band is longer than the way round the tube: the second seam has to pass it.
+// The hole is a band that is longer than the way round the tube, so the second seam can't avoid it.
 TEST(dglFaceResolveLoops, ASeamEndsAtTheHoleThatItMeets) {
   const dglSettings limits = makeLimits(0.02, 0.3, -1);
   TestSolid solid(limits);
@@ -270,7 +271,7 @@ TEST(dglFaceResolveLoops, ASeamEndsAtTheHoleThatItMeets) {
   EXPECT_NEAR(areaOf(trianglesOf(face)), area, 0.02 * area);
 }
 
-// The second hole is one too, though nothing tells which way it runs.
+// The second hole has no area, so its direction can't tell that it is a hole.
 TEST(dglFaceResolveLoops, AHoleMayBeASliver) {
   const dglSettings limits = makeLimits(0.02, 0.3, -1);
   TestSolid solid(limits);
@@ -310,7 +311,7 @@ TEST(dglFaceResolveLoops, PointsAndTheCurveInSpaceAreCutInOnePlace) {
   expectChain(face);
 }
 
-// Where an edge ends it may have been before.
+// An edge may pass the position of its end before it ends there.
 TEST(dglLoopInfoFindSeamPosition, AvoidsPlacesThatAnEdgePassesTwice) {
   const dglSettings limits = makeLimits(0.1, 0.3, -1);
   TestSolid solid(limits);
@@ -334,7 +335,7 @@ TEST(dglEdgeSplit, ThePiecesStaySharedWithTheOtherFace) {
   const dmdVector x = kX, y = kY, z = kZ, o = kOrigin;
   const struct {
     const char* name;
-    bool isBackward;  // the arc's own sense
+    bool isBackward;  // the arc runs against its own parameter
     bool isLidFirst;  // the wall isn't resolved before the cut
   } cases[] = {{"forward", false, false}, {"backward", true, false}, {"wall later", true, true}};
   for (const auto& c : cases) {
@@ -354,7 +355,7 @@ TEST(dglEdgeSplit, ThePiecesStaySharedWithTheOtherFace) {
     ASSERT_EQ(dglFaceCheck(lid, limits), 0);
     if (!c.isLidFirst) { ASSERT_EQ(dglFaceCheck(wall, limits), 0); }
 
-    for (const double share : {0.3, 0.5, 0.2}) {  // of what is left
+    for (const double share : {0.3, 0.5, 0.2}) {  // of the edge that is left
       dglEdge* edge = edgesOf(lid)[0];
       const double* range = edge->primaryPSCurve->range;
       dglEdgeSplit(lid, edge, range[0] + share * (range[1] - range[0]), limits);
@@ -439,7 +440,7 @@ TEST(dglFaceResolveLoops, PublishesEdgesOnce) {
   for (const bool isWanted : {false, true, true}) {
     face->publishEdges = isWanted;
     EXPECT_EQ(dglFaceResolveLoops(face, limits), 0);
-    EXPECT_EQ(list->count, isWanted);  // the seam
+    EXPECT_EQ(list->count, isWanted);  // the seam is listed
     EXPECT_EQ(face->publishEdges, 0);
   }
   dglContainerGetEdgeList = saved;

@@ -11,7 +11,7 @@
 
 namespace {
 
-// Places in one direction along an edge, which may go further than its ends.
+// The values of one parameter along an edge. They may go beyond those of its ends.
 using Course = std::vector<double>;
 
 std::vector<Course> followEdges(const dglLoopInfo& info, int direction) {
@@ -32,15 +32,17 @@ std::vector<Course> followEdges(const dglLoopInfo& info, int direction) {
   return courses;
 }
 
-// How often the edges of a loop pass a line, places on it counting half; twice that. Edges that run
-// along the line make it unfit: -1.
+// Returns twice the number of times that a loop's edges cross the line at `x`, in any period. An
+// edge that ends on the line counts half. Returns -1 when an edge runs along the line, which makes
+// it unfit for a seam.
 int countCrossings(const std::vector<Course>& courses, double x) {
   int count = 0;
   for (const Course& course : courses) {
     for (size_t i = 1; i < course.size(); i++) {
       double low = course[i - 1], high = course[i];
       if (low > high) std::swap(low, high);
-      const double shift = std::ceil(x - kLoopNear - high);  // the first place where it reaches x
+      // Whole periods to the first place where the edge reaches x.
+      const double shift = std::ceil(x - kLoopNear - high);
       low += shift;
       high += shift;
       if (low > x + kLoopNear) continue;
@@ -51,21 +53,23 @@ int countCrossings(const std::vector<Course>& courses, double x) {
   return count;
 }
 
-// Whether the line, in any period, passes the loop's extent or touches it: the seam has no corner
-// there.
+// Whether the line at `x`, in any period, crosses or touches the loop's extent, where a seam would
+// not meet a corner.
 bool isWithin(const dglLoopInfo& info, int direction, double x) {
   return std::ceil(info.box[direction] - kLoopNear - x) <=
          std::floor(info.box[direction + 2] + kLoopNear - x);
 }
 
-// Corners at a neighbouring face are best, and those at the rim of a hole less so.
+// Ranks the loops at whose corners a seam may be: 0 (best) for one with a neighbouring face, 1 for
+// the rim of a hole in the neighbour, 2 for one without a neighbour.
 int rank(const dglLoopInfo& info) {
   uint8_t type;
   if (!dglLoopInfoFindPartnerType(info, &type)) return 2;
   return type == DGL_LOOP_INNER ? 1 : 0;
 }
 
-// The middle of the widest part of a period that is in none of the intervals, or NaN.
+// Returns the middle of the widest part of a period that no interval covers, or NaN when there is
+// none.
 double findGap(std::vector<std::array<double, 2>> taken) {
   if (taken.empty()) return 0;
   const double low = taken[0][0];
@@ -77,7 +81,7 @@ double findGap(std::vector<std::array<double, 2>> taken) {
   std::sort(taken.begin(), taken.end());
   taken.push_back({low + 1, low + 1});
   double widest = 0, position = std::numeric_limits<double>::quiet_NaN();
-  double covered = low;  // also by what began in the period before
+  double covered = low;  // also by intervals that began in the previous period
   for (const auto& interval : taken) covered = std::max(covered, interval[1] - 1);
   for (const auto& [start, end] : taken) {
     if (start - covered > widest) {
@@ -126,7 +130,7 @@ double dglLoopInfoFindSeamPosition(const std::vector<dglLoopInfo>& infos, int di
       }
     }
   }
-  // No edge may run along the seam.
+  // Whether no edge runs along the line at `x`.
   const auto isOff = [&](double x) {
     return std::all_of(courses.begin(), courses.end(), [x](const std::vector<Course>& loop) {
       return countCrossings(loop, x) >= 0;

@@ -16,16 +16,17 @@
 namespace {
 
 constexpr double kInfinity = std::numeric_limits<double>::infinity();
-constexpr int32_t kTooDeep = -2;  // composites in composites without end
+constexpr int32_t kTooDeep = -2;  // composites are nested without end
 
-// DGL_FIND_..., -1 or kTooDeep.
+// Returns DGL_FIND_... flags, -1 when there is no nearest point, or kTooDeep.
 int32_t find(const dglCurve* curve, const double* guess, const dmdVector& point, double tolerance,
              int32_t depth, double* t, dmdVector* foot);
 
-// The image of a periodic parameter within the range, or else the one that overshoots it least. A
-// guess chooses between images within.
+// Moves a periodic parameter by whole periods into the range or, if none is inside, to where it
+// overshoots the range least. When several are inside, the guess decides.
 double intoRange(double t, double period, const double range[2], const double* guess) {
-  constexpr double kSameEnd = 1e-8;  // of the range; a guess that was computed is a little off
+  // Relative to the range, as a computed guess may be slightly outside.
+  constexpr double kSameEnd = 1e-8;
   t = dglWrapNear(t, 0.5 * (range[0] + range[1]), period);
   if (!guess) return t;
   const double slack = kSameEnd * (range[1] - range[0]);
@@ -38,17 +39,17 @@ double intoRange(double t, double period, const double range[2], const double* g
 struct Ellipse {
   dmdVector x;
   dmdVector y;
-  dmdVector target;  // from the centre
+  dmdVector target;  // relative to the centre
 
   dmdVector offset(double t) const { return std::cos(t) * x + std::sin(t) * y - target; }
   double distance(double t) const { return squaredLength(offset(t)); }
   double descend(double t, const double range[2]) const;
 };
 
-// Newton's method for the place where the way to the target is at a right angle to the curve.
+// Finds the place where the line to the target is normal to the curve, by Newton's method.
 double Ellipse::descend(double t, const double range[2]) const {
-  constexpr int kMaxSteps = 50;        // as many halvings leave nothing but rounding
-  constexpr double kRounding = 1e-15;  // of a parameter
+  constexpr int kMaxSteps = 50;        // after as many halvings, only rounding errors are left
+  constexpr double kRounding = 1e-15;  // relative to the parameter
   double here = distance(t);
   double change = 0;
   bool worse = false;
@@ -74,12 +75,12 @@ double Ellipse::descend(double t, const double range[2]) const {
 
 bool findOnEllipse(const dglCurve* curve, const double* guess, const dmdVector& point, double* t) {
   constexpr double kTurn = 2 * std::numbers::pi;
-  // Of the size: more than rounding, and far less than any tolerance.
+  // Relative to the size: more than rounding, and far less than any tolerance.
   constexpr double kRound = 1e-10, kOnCurve = 1e-10;
   const auto* data = static_cast<const dglCurveEllipse*>(curve->data);
   const Ellipse e = {data->axisX, data->axisY, point - data->point};
 
-  // cos t and sin t are the target's coordinates by the two axes.
+  // Start with the target's coordinates along the two axes as cos t and sin t.
   const double xx = squaredLength(e.x), yy = squaredLength(e.y), xy = dot(e.x, e.y);
   if (!(xx * yy - xy * xy > 0)) return false;
   const double gainX = dot(e.target, e.x), gainY = dot(e.target, e.y);
@@ -159,7 +160,7 @@ double NurbSearch::descend(const double* start) const {
   dnrbCurveFindParameter(nurb_, precision_, nullptr, nullptr, start, target, &t, foot);
   double best = intoOwnRange(t), nearest = distance(best);
   if (nearest <= precision_ * precision_) return best;
-  // The curve may have a corner at a knot, which the search only comes near to.
+  // The nearest point may be a corner at a knot, which the search only comes near to.
   const double* knots = nurb_->knotVector->knots + dnrbKnotVectorFindSpan(nurb_->knotVector, t);
   for (int i = 0; i < 2; i++) {
     const double knot = intoOwnRange(knots[i]), there = distance(knot);
@@ -177,7 +178,8 @@ double findOnLine(const dglCurve* curve, const dmdVector& point) {
   return size > 0 ? dot(point - line->point, direction) / size : 0;
 }
 
-// Where a closed list meets itself the guess decides.
+// Finds the nearest point of a polyline. When a closed one meets itself there, the guess decides
+// between the two parameters.
 double findOnPolyline(const dglCurve* curve, const double* guess, const dmdVector& point) {
   const auto* list = static_cast<const dglCurvePolyline*>(curve->data);
   const dglMemberSpan span = dglGetSpan(list->pointCount - 1, curve->range);
@@ -198,7 +200,7 @@ double findOnPolyline(const dglCurve* curve, const double* guess, const dmdVecto
   return best;
 }
 
-// 0, -1 where no member has a near point, or kTooDeep.
+// Returns 0, -1 when no member has a nearest point, or kTooDeep.
 int32_t findOnComposite(const dglCurve* curve, const dmdVector& point, double tolerance,
                         int32_t depth, double* t) {
   if (depth >= DGL_MAX_NESTING) return kTooDeep;
@@ -248,12 +250,12 @@ int32_t findOwnParameter(const dglCurve* curve, const double* guess, const dmdVe
   return dpgError(9011, 2, "dglCurveFindPoint Bad type %d\n", curve->type);
 }
 
-// The end of the curve that lies next to t, if it is as near to the point.
+// Returns the end of the curve next to `t` if it is as near to the point as `t` is, else `t`.
 double snapToEnd(const dglCurve* curve, bool guided, const dmdVector& point, double t) {
   const double first = curve->range[0], last = curve->range[1];
   if (t <= first) return first;
   if (t >= last) return last;
-  // Whoever follows a curve may take small steps, which the end mustn't swallow.
+  // A caller with a guess may follow the curve in small steps, which must not all snap to the end.
   const double reach = (last - first) * (guided ? 1e-8 : 1e-6);
   if (t - first >= reach && last - t >= reach) return t;
   const double end = t - first < reach ? first : last;

@@ -1,8 +1,8 @@
-// Inside the library: the parameters of a point on or near an exact curve or surface.
+// Inside the library: finds the parameters of a point on or near an exact curve or surface.
 //
-// Whoever follows a curve passes the parameters of the sample before as `guess`: the search is
-// faster then, stays on the same side of a seam, and keeps u or v where the surface is one point.
-// `tolerance` is the job's between points (settings.h), kNoLimit when there is none.
+// Whoever follows a curve step by step passes the parameters of the previous sample as `guess`. The
+// search is then faster, stays on the same side of a seam, and keeps u or v where the surface is a
+// single point. `tolerance` is the job's distance between equal points (settings.h), or kNoLimit.
 #pragma once
 
 #include <cstdint>
@@ -11,33 +11,35 @@ struct dglCurve;
 struct dglSurface;
 
 enum dglFindFlag : int32_t {
-  DGL_FIND_FOUND = 0x1,      // always, unless the result is -1
-  DGL_FIND_SECOND = 0x2,     // another place is as near: the other side of a seam
-  DGL_FIND_FAR = 0x1000,     // further away than the tolerance between points
-  DGL_FIND_FAR_10 = 0x2000,  // ... than ten times that; DGL_FIND_FAR is set too
-  // All v, or all u, give this point but for a hundred tolerances: poles, apexes, the axis.
+  DGL_FIND_FOUND = 0x1,      // set in every result except -1
+  DGL_FIND_SECOND = 0x2,     // a second place is as near, on the other side of a seam
+  DGL_FIND_FAR = 0x1000,     // the point found is further away than the tolerance
+  DGL_FIND_FAR_10 = 0x2000,  // ... than ten tolerances; DGL_FIND_FAR is set too
+  // All v, or all u, give the same point within a hundred tolerances, as at a pole or an apex.
   DGL_FIND_V_UNDETERMINED = 0x20000,
   DGL_FIND_U_UNDETERMINED = 0x40000,
 };
 
-// By direction: u, v.
+// Indexed by the direction: 0 for u, 1 for v.
 constexpr int32_t DGL_FIND_UNDETERMINED[2] = {DGL_FIND_U_UNDETERMINED, DGL_FIND_V_UNDETERMINED};
 
-// The nearest point within the curve's range. `guess` may be null. Flags, or -1 for a curve that
-// has no points.
+// Finds the nearest point within the curve's range. `guess` may be null. Returns DGL_FIND_...
+// flags, or -1 for a curve that has no points.
 int32_t dglCurveFindPoint(const dglCurve* curve, const double* guess, const double point[3],
                           double tolerance, double* t, double curvePoint[3]);
 
-// The nearest point of a surface. `guess` may be null. In closed and planar directions parameters
-// may lie outside the surface's ranges, within half a period of the guess or of the ranges' middle.
-// The second place is written when `uv2` isn't null. Flags, or -1: no nearest point, or none that
-// can be computed; the outputs mean nothing then.
+// Finds the nearest point of a surface. `guess` may be null. In closed and planar directions,
+// parameters may lie outside the surface's ranges, within half a period of the guess or of the
+// middle of the range. A second place that is as near is written too, unless `uv2` is null. Returns
+// DGL_FIND_... flags, or -1 when there is no nearest point or it can't be computed; the outputs are
+// then undefined.
 int32_t dglSurfaceFindPoint(const dglSurface* surface, const double guess[2], const double point[3],
                             double tolerance, double uv[2], double surfacePoint[3], double uv2[2],
                             double surfacePoint2[3]);
 
-// Goes downhill from `start`, which may be `uv`. 0 when the point is reached within the tolerance,
-// DGL_FIND_FAR when the search ended before, -1 when the surface has no point somewhere.
+// Moves from the parameters `start` towards the point, as long as the distance falls. `start` and
+// `uv` may be the same array. Returns 0 when the distance is within the tolerance, DGL_FIND_FAR
+// when the search ended before, or -1 when the surface has no point somewhere on the way.
 int32_t dglSurfaceRefinePoint(const dglSurface* surface, const double start[2],
                               const double point[3], double tolerance, double uv[2],
                               double surfacePoint[3]);

@@ -86,7 +86,7 @@ TEST(Find, RoundTripsOnEveryKindOfSurface) {
         const FoundOnSurface guided = find(surface.get(), target, guess);
         EXPECT_EQ(guided.flags, 1) << i << " " << k;
         expectNear(guided.point, target, kTolerance);
-        // Next to a pole the parameters say little.
+        // Close to a pole, a point's parameters aren't well defined.
         const dmdVector byU = at(surface.get(), uv[0] + 1e-3, uv[1]) - target;
         if (length(byU) < 1e-5) continue;
         EXPECT_NEAR(guided.uv[0], uv[0], 0.1 * kTolerance / length(byU));
@@ -103,7 +103,7 @@ TEST(Find, NoSampleOfASurfaceIsNearer) {
     Random random(50 + type);
     for (int i = 0; i < 10; i++) {
       const ExactSurface surface = randomSurface(random, type);
-      // An offset crease leaves a gap.
+      // The offset of a surface with a crease has a gap there.
       if (i % 2 && type != DGL_SURFACE_RULED) dglSurfaceSetOffset(surface.get(), 0.05);
       const double *u = surface->rangeU, *v = surface->rangeV;
       for (int k = 0; k < 20; k++) {

@@ -1,4 +1,4 @@
-// Inside the library: what the searches for points share.
+// Inside the library: tolerances and the search along one parameter, for curves and surfaces.
 #pragma once
 
 #include <algorithm>
@@ -12,40 +12,43 @@
 
 struct dglCurve;
 
-// The tolerance between points at one of them. Without one, it is the rounding of coordinates to
-// floats.
+// Returns the tolerance between points or, when there is none, the error of a point whose
+// coordinates were rounded to floats.
 inline double dglFindTolerance(double tolerance, const dmdVector& point) {
   return tolerance < kNoLimit ? tolerance : 1e-7 * (1 + length(point));
 }
 
-// Edges that end as near to a pole are meant for the pole itself.
+// Returns the distance within which an edge that ends near a pole is meant to end at the pole.
 inline double dglFindPoleReach(double tolerance, const dmdVector& point) {
   return 100 * dglFindTolerance(tolerance, point);
 }
 
-// Found points are compared with the tolerance later on, so searches end well below it.
+// Returns how exactly a search finds a point: well below the tolerance, with which it is compared
+// later.
 inline double dglFindPrecision(double tolerance, const dmdVector& point) {
   return 1e-3 * dglFindTolerance(tolerance, point);
 }
 
-// For a search along one parameter: enough for a curve of 250 control points. More would cost time
-// in every search, and room on the stack.
+// Limits the samples of a search along one parameter: enough for a curve of 250 control points.
+// More would cost time in every search, and space on the stack.
 constexpr int32_t DGL_MOST_SAMPLES = 1000;
 
-// A sample of such a search: how far away the target is, and two points. Between two samples
-// nothing moves much further than these do.
+// A sample of dglSearchRange: the distance of the target, and two points. Between two samples, the
+// distance changes by hardly more than the larger distance that one of these points moves.
 struct dglSearchSample {
   double distance;
   dmdVector a;
   dmdVector b;
 };
 
-// The parameter in a range at which the target is nearest. `descend` goes downhill from a start;
-// it is called for each interval between samples that can hold the nearest place.
+// Returns the parameter in `range` at which the target is nearest. `take` computes a sample, and
+// `descend` finds the nearest place around a start; it is called for each interval between samples
+// that may contain the nearest place. The search ends early at a distance below `enough`.
 template <class Take, class Descend>
 double dglSearchRange(const double range[2], int32_t count, double enough, const Take& take,
                       const Descend& descend) {
-  constexpr double kArc = 1.5;  // way between two samples, by its chord: an arc of 171 degrees
+  // Longest path between two samples, in chords: an arc of 171 degrees.
+  constexpr double kArc = 1.5;
   assert(count > 0);
   dglSearchSample samples[DGL_MOST_SAMPLES + 1];
   count = std::min(count, DGL_MOST_SAMPLES);
@@ -71,5 +74,5 @@ double dglSearchRange(const double range[2], int32_t count, double enough, const
   return best;
 }
 
-// How many samples show a curve's shape: at least one.
+// Returns how many samples show the shape of a curve: at least one.
 int32_t dglCurveCountSamples(const dglCurve* curve);

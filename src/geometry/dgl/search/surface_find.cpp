@@ -15,14 +15,14 @@ namespace {
 struct Place {
   double uv[2];
   dmdVector point;
-  double distance;  // of the target, squared
+  double distance;  // squared, from the target
 };
 
 struct Direction {
   double range[2];
   double period;  // 0: not closed
-  bool bounded;   // parameters end with the range
-  double reach;   // next to an end of the range: places there are tried at the end too
+  bool bounded;   // parameters can't leave the range
+  double reach;   // places this near to an end of the range are also tried at the end
 
   Direction(const double range[2], double period, bool endless)
       : range{range[0], range[1]},
@@ -70,7 +70,7 @@ class Search {
 
   int32_t flags_;  // DGL_FIND_..., or -1
   Place best_;
-  Place second_;  // with DGL_FIND_SECOND
+  Place second_;  // valid with DGL_FIND_SECOND
 };
 
 int32_t Search::run() {
@@ -91,7 +91,7 @@ int32_t Search::run() {
   if (!dglProjectPoint(&projection)) return -1;
   const bool refine = projection.rough || surface_->flags & DGL_SURFACE_OFFSET;
   flags_ = projection.flags | DGL_FIND_FOUND;
-  // At a pole there is no second place worth telling.
+  // At a pole, a second place would mean nothing.
   if (flags_ & (DGL_FIND_UNDETERMINED[0] | DGL_FIND_UNDETERMINED[1])) flags_ &= ~DGL_FIND_SECOND;
   if (!choose(projection, refine)) return flags_ = -1;
   settleUndetermined();
@@ -102,10 +102,11 @@ int32_t Search::run() {
   return flags_;
 }
 
-// From a guess a search may end in a place that isn't the nearest one. The surface has to be far
-// away there before another one counts: neighbouring samples of a curve belong together.
+// Searches again without the guess when the first search ended far away from the surface, as it may
+// have missed the nearest place. The new place counts only if it is much nearer, since neighbouring
+// samples of a curve belong together.
 int32_t Search::runWide() {
-  constexpr double kMuchNearer = 0.25;  // of the squared distance: half as far away
+  constexpr double kMuchNearer = 0.25;  // ratio of squared distances: half as far away
   const uint8_t type = surface_->type;
   const bool isLocal = type == DGL_SURFACE_EXTRUSION || type == DGL_SURFACE_NURB ||
                        type == DGL_SURFACE_REVOLVE || type == DGL_SURFACE_RULED;
@@ -128,10 +129,11 @@ int32_t Search::runWide() {
   return flags_;
 }
 
-// Edges leave their surfaces by many tolerances; this is more. A search that came to a pole doesn't
-// find the way to its other side.
+// Whether the place found is further away than an edge may leave its surface, which can be many
+// tolerances. A place at a pole also counts as far, since the search can't get from there to the
+// other side.
 bool Search::isFar() const {
-  constexpr double kFar = 1e-3;  // of the surface's size
+  constexpr double kFar = 1e-3;  // relative to the surface's size
   if (!(flags_ & DGL_FIND_FAR_10)) return false;
   if (flags_ & (DGL_FIND_UNDETERMINED[0] | DGL_FIND_UNDETERMINED[1])) return true;
   Place start, end;
@@ -170,9 +172,10 @@ bool Search::isInside(const Place& place) const {
   return true;
 }
 
-// Between two places that the projection has found.
+// Chooses between the two places that the projection may have found. False when neither can be
+// used.
 bool Search::choose(const dglProjection& projection, bool refine) {
-  // Ratio of squared distances that count as equal, as dnrbSurfaceFindPoint has it.
+  // Ratio of squared distances that count as equal, as in dnrbSurfaceFindPoint.
   constexpr double kSameDistance = 1.01;
   const bool found = settle(projection.uv, refine, &best_);
   if (!(flags_ & DGL_FIND_SECOND)) return found;
@@ -189,8 +192,8 @@ bool Search::choose(const dglProjection& projection, bool refine) {
   return true;
 }
 
-// Where a parameter means nothing the caller's own is as good. The way on from the projection may
-// have led to a place where it means something.
+// Where a parameter makes no difference (at a pole), takes the caller's guess for it. Refining may
+// have moved the place away from the pole, so this is checked first.
 void Search::settleUndetermined() {
   for (int i = 0; i < 2; i++) {
     if (!(flags_ & DGL_FIND_UNDETERMINED[i])) continue;
@@ -211,7 +214,7 @@ void Search::settleUndetermined() {
   }
 }
 
-// Into the surface's ranges, and on along their edges to the nearest place.
+// Moves the place into the surface's ranges, and then along their borders to the nearest point.
 bool Search::limit() {
   bool moved = false, far = false;
   double uv[2];
@@ -224,7 +227,8 @@ bool Search::limit() {
   return !moved || settle(uv, far, &best_);
 }
 
-// A place next to a seam is meant for the seam, which has two images.
+// Moves a place that is next to an end of a range exactly to that end. On a seam, the same place on
+// the other side of the seam becomes the second one.
 void Search::snapToEnds() {
   constexpr double kMeant = 0.01;  // a tenth of the tolerance, squared
   double image[2] = {best_.uv[0], best_.uv[1]};

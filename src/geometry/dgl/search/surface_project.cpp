@@ -13,11 +13,12 @@
 namespace {
 
 constexpr double kPi = std::numbers::pi;
-// Share of a length by which it may differ from an equal one. Rounding makes less, and a frame that
-// is round but for this needs no refinement: it moves points by far less than any tolerance.
+// Largest relative difference of lengths that count as equal. Rounding errors are smaller, and a
+// frame that is round within this limit needs no refinement: the error moves points by far less
+// than any tolerance.
 constexpr double kSame = 1e-10;
 
-// The coordinates of a vector by three axes. False for axes in one plane.
+// Computes the coordinates of a vector along three axes. False when the axes lie in one plane.
 bool solve(const dmdVector& x, const dmdVector& y, const dmdVector& z, const dmdVector& vector,
            dmdVector* coordinates) {
   const dmdVector normal = cross(y, z);
@@ -37,7 +38,7 @@ bool areAcross(const dmdVector& a, const dmdVector& b) {
   return product * product <= kSame * kSame * squaredLength(a) * squaredLength(b);
 }
 
-// Two axes that draw a circle.
+// Whether two axes define a circle and not an ellipse.
 bool areRound(const dmdVector& x, const dmdVector& y) {
   const double xx = squaredLength(x), yy = squaredLength(y);
   return std::fabs(xx - yy) <= kSame * xx && areAcross(x, y);
@@ -52,7 +53,8 @@ dmdVector around(const double x[3], const double y[3], double angle) {
   return std::cos(angle) * dmdVector(x) + std::sin(angle) * dmdVector(y);
 }
 
-// On a straight line of the surface from `start`.
+// Returns the parameter of the nearest point on the line through `start`; 1 is at `start` +
+// `direction`.
 double alongLine(const dmdVector& start, const dmdVector& direction, const dmdVector& point) {
   const double size = squaredLength(direction);
   return size > 0 ? dot(point - start, direction) / size : 0;
@@ -67,7 +69,7 @@ bool projectOnCone(dglProjection* search) {
   const dglSurfaceFrame& frame = cone->frame;
   dmdVector c;
   if (!solve(frame, search->point, &c)) return false;
-  // Beyond the apex the lines go on to the other side.
+  // Beyond the apex, the straight lines of the cone continue on the opposite side.
   const bool beyond = cone->slope > 0 ? c.z < cone->apexV : cone->slope < 0 && c.z > cone->apexV;
   setU(search, std::atan2(c.y, c.x) + (beyond ? kPi : 0));
   if (length(c.x * dmdVector(frame.axisX) + c.y * dmdVector(frame.axisY)) <=
@@ -108,14 +110,14 @@ bool projectOnSphere(dglProjection* search) {
   dmdVector c;
   if (!solve(*frame, search->point, &c)) return false;
   const double radius = std::hypot(c.x, c.y);
-  if (radius == 0 && c.z == 0) return false;  // the centre
+  if (radius == 0 && c.z == 0) return false;  // every point is as near to the centre
   const double v = std::atan2(c.z, radius);
   const double circle = std::cos(v) * length(frame->axisX);
   if (circle <= dglFindPoleReach(search->tolerance, search->point)) {
     search->flags |= DGL_FIND_U_UNDETERMINED;
   }
 
-  // A range of latitudes may lie beyond a pole.
+  // The range of latitudes may reach beyond a pole, so the latitude beyond the pole is tried too.
   double u = std::atan2(c.y, c.x);
   const double* range = search->surface->rangeV;
   const auto excess = [&](double at) { return std::max(range[0] - at, at - range[1]); };
@@ -144,8 +146,8 @@ bool projectOnTorus(dglProjection* search) {
     search->flags |= DGL_FIND_U_UNDETERMINED;
   }
 
-  // The tube's circle on this side of the axis, and the one on the other side when the tube gets
-  // there.
+  // The nearest place on the tube's circle on this side of the axis and, when the tube reaches
+  // beyond the axis, on its circle on the other side.
   struct Side {
     double uv[2];
     double distance;

@@ -1,4 +1,4 @@
-// Inside the library: the first step of dglSurfaceFindPoint, by kind of surface.
+// Inside the library: the first step of dglSurfaceFindPoint, for each kind of surface.
 #pragma once
 
 #include <cstdint>
@@ -12,15 +12,16 @@ struct dglProjection {
   dmdVector point;
   double tolerance;
   bool guided;     // `near` is the caller's guess
-  double near[2];  // or the middle of the ranges
+  double near[2];  // the guess or, without one, the middle of the ranges
 
   double uv[2];
-  double uv2[2];  // with DGL_FIND_SECOND
+  double uv2[2];  // valid with DGL_FIND_SECOND
   int32_t flags;  // DGL_FIND_SECOND, ..._V_UNDETERMINED, ..._U_UNDETERMINED
-  bool rough;     // the nearest place lies near `uv`, not exactly there
+  bool rough;     // `uv` is near the nearest place, but not exactly there
 };
 
-// The offset of the surface doesn't count. These answer false where there is no nearest point.
+// Each function finds the nearest place on a surface, without the surface's offset. False when
+// there is none.
 bool dglProjectPoint(dglProjection* search);
 
 bool dglProjectOnExtrusion(dglProjection* search);
@@ -28,6 +29,6 @@ bool dglProjectOnNurb(dglProjection* search);
 bool dglProjectOnRevolve(dglProjection* search);
 bool dglProjectOnRuled(dglProjection* search);
 
-// Whether a NURB surface may come as near to the point as `distance` elsewhere than around `uv`.
+// Whether a NURB surface may be nearer to the point than `distance` at a place other than `uv`.
 bool dglNurbMayComeNearer(const dglSurface* surface, const dmdVector& point, const double uv[2],
                           double distance);

@@ -19,7 +19,8 @@ namespace {
 constexpr double kInfinity = std::numeric_limits<double>::infinity();
 constexpr double kTurn = 2 * std::numbers::pi;
 
-// Of the range. A place this near to a seam may be better behind it, and is refined.
+// Relative to the range. A place this near to a seam is refined, since a better one may lie behind
+// it.
 constexpr double kAtSeam = 1e-3;
 
 bool getPoint(const dglCurve* curve, double t, dmdVector* point) {
@@ -43,7 +44,7 @@ struct Extrusion {
     const double size = squaredLength(direction);
     return size > 0 ? dot(target - onCurve, direction) / size : 0;
   }
-  // The line through the curve's point at u.
+  // A sample on the straight line of the surface through the curve's point at `u`.
   dglSearchSample take(double u) const {
     dmdVector onCurve = target;
     const bool found = getPoint(curve, u, &onCurve);
@@ -53,10 +54,11 @@ struct Extrusion {
   int settle(const double* guess, double uv[2]) const;
 };
 
-// Finds u for v and v for u in turns, from the v given, until neither moves. Returns the number of
-// turns: one when the curve lies across the direction. -1 where the curve has no near point.
+// Finds u for a fixed v and v for a fixed u in turns, from the given v on, until v hardly changes.
+// Returns the number of turns, which is one when the curve is normal to the direction, or -1 when
+// the curve has no nearest point.
 int Extrusion::settle(const double* guess, double uv[2]) const {
-  constexpr int kMaxTurns = 20;  // enough for a place from which the refinement finds the rest
+  constexpr int kMaxTurns = 20;  // enough for the refinement that follows
   const double reach =
       dglFindPrecision(tolerance, target) / (length(direction) + 1e-300);  // never 0 / 0
   int turns = 0;
@@ -76,8 +78,8 @@ int Extrusion::settle(const double* guess, double uv[2]) const {
 
 struct Revolution {
   const dglSurfaceRevolve* revolve;
-  dmdVector target;  // from the point on the axis
-  double height;     // of the target along the axis
+  dmdVector target;  // relative to `revolve->point`
+  double height;     // coordinate of the target along the axis
   dmdVector radius;  // from the axis to the target
 
   Revolution(const dglSurfaceRevolve* revolve, const dmdVector& point)
@@ -86,7 +88,8 @@ struct Revolution {
         height(dot(target, revolve->axis)),
         radius(target - height * dmdVector(revolve->axis)) {}
 
-  // By which angle the profile's point at v turns to the target, and how near it comes then.
+  // Finds the angle by which the profile's point at `v` turns towards the target, and its distance
+  // from the target after that.
   bool turn(double v, double* angle, double* distance) const {
     const dmdVector axis = revolve->axis;
     dmdVector onProfile;
@@ -101,7 +104,8 @@ struct Revolution {
   }
 };
 
-// The places of the profile's plane that turn to the target lie on both sides of the axis.
+// For a profile in a plane through the axis. The target can be turned into that plane on both sides
+// of the axis, so the profile is searched on each side where it is.
 bool findOnFlatProfile(dglProjection* search, const Revolution& revolution) {
   const dglSurfaceRevolve* revolve = revolution.revolve;
   const dmdVector axis = revolve->axis;
@@ -219,7 +223,8 @@ bool dglProjectOnRuled(dglProjection* search) {
     std::copy_n(search->near, 2, search->uv);
     return true;
   }
-  // The line at u, and the nearest place on it within the surface's range.
+  // A sample on the surface's straight line at `u`. `v` becomes the nearest place on the line
+  // within the surface's range.
   const auto take = [&](double u, double* v) {
     const double start[2] = {u, 0}, end[2] = {u, 1};
     double a[3] = {}, b[3] = {};
@@ -295,7 +300,7 @@ bool dglProjectOnNurb(dglProjection* search) {
   }
   search->flags = flags & (DGL_FIND_SECOND | kUndetermined);
 
-  // The search ends at a seam, and the nearest place may lie behind it.
+  // The search doesn't cross a seam, but the nearest place may lie behind one.
   for (int i = 0; i < 2; i++) {
     if (!closed[i]) continue;
     const double period = span(knots[i]), reach = kAtSeam * period;

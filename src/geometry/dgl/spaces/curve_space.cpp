@@ -26,7 +26,8 @@ constexpr uint32_t kEndMarks = DGL_CURVE_POLE_U_END | DGL_CURVE_POLE_V_END;
 
 // ---- One curve
 
-// In the parameter plane, with the marks for a place that a whole side of the surface has.
+// Creates a curve in the parameter plane that is one point in space. It gets pole flags when a
+// whole side of the surface is that point.
 dglCurve* createPoint(const double uv[2], const double uvEnd[2], int32_t result) {
   const double points[2][3] = {{uv[0], uv[1], 0}, {uvEnd[0], uvEnd[1], 0}};
   dglCurve* curve = dglCurveCreatePSList(2, points);
@@ -50,11 +51,11 @@ dglCurve* createList(const dglSampleNode* first, bool endsOnly) {
                               reinterpret_cast<const double(*)[3]>(points.data()));
 }
 
-// A curve that leaves the surface by as much as meshes may miss, and by a good part of its length,
-// isn't one of this surface.
+// Whether the curve belongs to the surface. It doesn't when it leaves the surface by more than
+// meshes may miss it and by a good part of its own length.
 bool isOnSurface(const dglSampleSource& source, const dglSampleNode* first) {
-  constexpr double kMissed = 1000;  // tolerances: the chord height
-  constexpr double kPart = 0.05;    // of the curve's length
+  constexpr double kMissed = 1000;  // in tolerances: the chord height
+  constexpr double kPart = 0.05;    // relative to the curve's length
   double size = 0, worst = 0;
   for (const dglSampleNode* node = first; node; node = node->next) {
     worst = std::max(worst, length(dmdVector(node->targetPoint) - node->point));
@@ -63,10 +64,10 @@ bool isOnSurface(const dglSampleSource& source, const dglSampleNode* first) {
   return worst <= std::max(kMissed * source.tolerance, kPart * size);
 }
 
-// Whether the polyline of the samples stays close at least: careless modellers miss their surfaces
-// by a little more.
+// Whether at least the polyline through the samples stays near the curve. Careless modellers miss
+// their surfaces by a little more than isOnSurface accepts.
 bool isFollowed(const dglSampleSource& source, const dglSampleNode* first) {
-  constexpr double kMissed = 2000;  // tolerances
+  constexpr double kMissed = 2000;  // in tolerances
   if (source.from || !source.to) return false;
   const auto isNear = [&](const double a[3], const double b[3]) {
     return length(dmdVector(b) - a) <= kMissed * source.tolerance;
@@ -85,7 +86,8 @@ bool isFollowed(const dglSampleSource& source, const dglSampleNode* first) {
   return true;
 }
 
-// "dgl_USE_PSLIST": a number other than 0 asks for the samples in the place of smooth curves.
+// Whether the environment variable "dgl_USE_PSLIST" is a number other than 0. New curves in
+// parameter planes are then polylines instead of smooth curves.
 bool keepsSamples() {
   const char* text = plat::GetEnv("dgl_USE_PSLIST");
   return text && atoi(text) != 0;
@@ -111,7 +113,8 @@ dglCurve* convert(const dglSampleSource& source) {
     const bool straight = result;
     if (!straight && isClose) {
       result = dglSampleToNurb(source, first);  // adds samples where it bends
-      // A long curve may seem to make no progress at first. In space it can't jump, so it will.
+      // The fit gives up after a few rounds without progress, which a long curve may have at first.
+      // A curve in space can't jump, so continue with the samples that were added.
       if (!result && !source.to) result = dglSampleToNurb(source, first);
     }
     if (result ? source.to && keepsSamples() : isFollowed(source, first)) {
@@ -132,7 +135,7 @@ void shift(dglCurve* curve, const double way[2]) {
   dglPSCurveTransform(curve, matrix);
 }
 
-// From the first side of a seam to the other one.
+// Moves a curve from the first side of a seam to the other side.
 void crossSeam(const dglSurface* surface, dglCurve* curve) {
   double start[3], end[3], way[2] = {0, 0};
   if (dglCurveGetPoint(curve, curve->range[0], start)) return;
@@ -144,7 +147,7 @@ void crossSeam(const dglSurface* surface, dglCurve* curve) {
   shift(curve, way);
 }
 
-// By whole periods to where the curve before it ended.
+// Moves a curve by whole periods to where the previous one ended.
 void append(const dglSurface* surface, const dglCurve* before, dglCurve* curve) {
   double end[3], start[3], way[2] = {0, 0};
   if (dglCurveGetPoint(before, before->range[1], end)) return;
@@ -158,8 +161,8 @@ void append(const dglSurface* surface, const dglCurve* before, dglCurve* curve) 
 
 // ---- Composite curves
 
-// Marks count along the geometry's own parameter, against which a backward curve runs. Turns them
-// round for one, so that they count along the curve, or back.
+// Exchanges the pole flags of start and end for a backward curve. The flags refer to the geometry's
+// own parameter, which runs against such a curve.
 uint32_t turnMarks(const dglCurve* curve, uint32_t marks) {
   if (!(curve->flags & DGL_CURVE_BACKWARD)) return marks;
   return (marks & ~(kStartMarks | kEndMarks)) | (marks & kStartMarks) << 1 |
@@ -173,7 +176,7 @@ void takeMarks(dglCurve* composite) {
       (turnMarks(first, first->flags) & kStartMarks) | (turnMarks(last, last->flags) & kEndMarks);
 }
 
-// Member by member, as far as the range of `curve` covers them.
+// Converts the members of a composite curve one by one, as far as the range of `curve` covers them.
 template <class ConvertMember>
 dglCurve* convertMembers(const dglCurve* curve, const ConvertMember& convert) {
   const dglMemberSpan span = dglCompositeGetSpan(curve, curve->range);

@@ -1,9 +1,9 @@
-// Inside the library: curves between model space and the parameter planes of surfaces.
+// Inside the library: converts curves between model space and the parameter planes of surfaces.
 //
-// Each gives a new curve that runs like the old one, or null. Where there is an exact form it is
-// taken; otherwise the new curve keeps within the tolerance between points (settings.h), measured
-// in space. Next to poles, and where it can't be had, a hundred tolerances have to do. The steps:
-// exact_space.h, sample.h.
+// Each function returns a new curve with the direction of the old one, or null. Where there is an
+// exact form, it is used; otherwise the new curve stays within the tolerance between points
+// (settings.h), measured in space. Next to poles, and where this can't be reached, a hundred
+// tolerances are accepted. The steps of the conversion: exact_space.h, sample.h.
 #pragma once
 
 #include <cstdint>
@@ -17,21 +17,21 @@ enum dglSpaceMode : int32_t {
   DGL_MS_TO_PS = 3,
 };
 
-// The curve on the surface that a curve in space runs along.
+// Converts a curve in space that runs along the surface into one in the surface's parameters.
 dglCurve* dglPSCurveFromMSCurve(const dglSurface* surface, dglCurve* curve, double tolerance);
 
-// The curve in space of one in the surface's parameters.
+// Converts a curve in the surface's parameters into one in space.
 dglCurve* dglMSCurveFromPSCurve(const dglSurface* surface, dglCurve* curve, double tolerance);
 
-// From the parameters of one surface to those of another one of the same shape. The marks for
-// poles go with it.
+// Converts a curve from the parameters of one surface to those of another surface of the same
+// shape. Its flags for poles are copied.
 dglCurve* dglPSCurveToSurface(const dglSurface* from, dglCurve* curve, const dglSurface* to,
                               double tolerance);
 
-// ---- The same for a curve that isn't composite
+// ---- Curves that aren't composite
 
-// `useSecond` puts a curve that lies on a seam on the seam's other side. A curve without length
-// gets DGL_CURVE_POINT itself.
+// `useSecond` puts a curve that lies on a seam on the other side of the seam. A `curve` without
+// length gets the flag DGL_CURVE_POINT.
 dglCurve* dglCurveToPSCurve(const dglSurface* surface, dglCurve* curve, bool useSecond,
                             double tolerance);
 dglCurve* dglPSCurveToCurve(const dglSurface* surface, const dglCurve* curve, double tolerance);

@@ -17,8 +17,8 @@ dmdVector onSurface(const dglSurface* surface, const dglCurve* psCurve, double t
   return at(surface, uv.x, uv.y);
 }
 
-// The largest way from samples of one curve to another one. Both run from the same start to the
-// same end.
+// Returns the largest distance between a curve on the surface and one in space. Both run from the
+// same start to the same end.
 double distance(const dglSurface* surface, const dglCurve* psCurve, const dglCurve* msCurve) {
   constexpr int kSamples = 500;
   const double *a = psCurve->range, *b = msCurve->range;
@@ -143,7 +143,8 @@ TEST(CurveSpace, ExactFormsAreExact) {
       EXPECT_LE(distance(c.surface.get(), psCurve.get(), back.get()), 1e-12);
     }
   }
-  // On a plane a curve keeps its kind; one that stands on it has no image there.
+  // In a plane's parameters, a curve keeps its type. A curve perpendicular to the plane can't be
+  // projected.
   const ExactCurve flat(dglPSCurveFromMSCurve(plane.get(), half.get(), kTolerance));
   EXPECT_EQ(flat->type, DGL_CURVE_ELLIPSE);
   EXPECT_FALSE(ExactCurve(dglPSCurveFromMSCurve(plane.get(), tilted.get(), kTolerance)));
@@ -186,7 +187,7 @@ TEST(CurveSpace, PolesAndSeamsAreCrossed) {
   expectNear(at(second.get(), 1), {2 * kPi, 1, 0}, 1e-12);
 }
 
-// Along the joints of its profile an extrusion's parameter changes its speed.
+// At the joints of its profile, the parameter of an extrusion changes its speed.
 TEST(CurveSpace, CreasesBecomeCorners) {
   dglCurve* const profile[] = {line({0, 0, 0}, {1, 0, 0}), line({1, 0, 0}, {5, 0, 0}),
                                line({5, 0, 0}, {5, 3, 0})};
@@ -199,8 +200,8 @@ TEST(CurveSpace, CreasesBecomeCorners) {
   EXPECT_LT(static_cast<dnrbCurve*>(psCurve->data)->polygon->controlPointCount, 30);
 }
 
-// An edge may leave its surface by much more than the tolerance. Its place there isn't worth a
-// control point for every tolerance then.
+// An edge may be much further away from its surface than the tolerance. Then its projection
+// shouldn't get a control point for every tolerance.
 TEST(CurveSpace, EdgesBesideTheirSurfaceStaySimple) {
   const ExactSurface cylinder(dglSurfaceCreateCylinder(kOrigin, kX, kY, kZ, 1, 1));
   const ExactSurface surface(dglSurfaceToNurb(cylinder.get()));
@@ -325,7 +326,7 @@ TEST(CurveSpace, EveryClosedProfileGoesRound) {
   const struct {
     const char* name;
     ExactSurface surface;
-    int along;  // the closed direction of the profile
+    int along;  // 0: u is closed, 1: v is closed
   } cases[] = {
       {"polyline",
        ExactSurface(dglSurfaceCreateExtrusion(dglCurveCreatePolyline(5, square), kZ, 1)), 0},
@@ -340,7 +341,7 @@ TEST(CurveSpace, EveryClosedProfileGoesRound) {
     const dglSurface* surface = c.surface.get();
     const double* range = c.along == 0 ? surface->rangeU : surface->rangeV;
     const double quarter = 0.25 * (range[1] - range[0]);
-    // From the last quarter into the first one.
+    // A line across the seam: from the last quarter of the range into the first.
     const ExactCurve given(c.along == 0
                                ? line({range[1] - quarter, 0, 0}, {range[1] + quarter, 1, 0})
                                : line({0.5, range[1] - quarter, 0}, {1.5, range[1] + quarter, 0}));
@@ -353,7 +354,8 @@ TEST(CurveSpace, EveryClosedProfileGoesRound) {
   }
 }
 
-// Halfway up this strip is twisted and almost a point wide: any place across it is near.
+// In its middle, this strip is twisted and almost as narrow as a point, so all places across it are
+// near.
 TEST(CurveSpace, SidesOfATwistedStripStayStraight) {
   constexpr double kCoarse = 3e-5;
   const double across[4] = {0, 0, 1, 1}, along[8] = {0, 0, 0, 0, 1, 1, 1, 1};

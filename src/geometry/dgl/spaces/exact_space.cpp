@@ -26,10 +26,11 @@ const dglSurfaceFrame* frameOfPlane(const dglSurface* surface) {
   return isPlane ? static_cast<const dglSurfaceFrame*>(surface->data) : nullptr;
 }
 
-// Opposite points of the circle give its centre.
+// Creates the circle or ellipse at the height `v` of a cone or cylinder. Opposite points on it give
+// the centre.
 dglCurve* createParallel(const dglSurface* surface, double v, double start, double end) {
   constexpr double kQuarter = 0.5 * std::numbers::pi;
-  constexpr double kRounding = 1e-12;  // of the size
+  constexpr double kRounding = 1e-12;  // relative to the size
   dmdVector points[4];
   for (int i = 0; i < 4; i++) {
     const double uv[2] = {i * kQuarter, v};
@@ -40,7 +41,7 @@ dglCurve* createParallel(const dglSurface* surface, double v, double start, doub
   const dmdVector middle = 0.5 * (points[0] + points[2]);
   const dmdVector x = points[0] - middle, y = points[1] - middle;
   const double size = length(x) + length(y);
-  // The offset of an ellipse is none.
+  // The offset curve of an ellipse isn't an ellipse.
   const bool isEllipse = length(middle - 0.5 * (points[1] + points[3])) <= kRounding * size;
   const bool isRound = std::fabs(length(x) - length(y)) <= kRounding * size;
   if (!(size > 0) || !isEllipse || (surface->flags & DGL_SURFACE_OFFSET && !isRound))
@@ -62,7 +63,7 @@ dglCurve* createParallel(const dglSurface* surface, double v, double start, doub
 dglCurve* dglCurveToPlanePSCurve(const dglSurface* plane, const dglCurve* curve) {
   const dglSurfaceFrame* frame = frameOfPlane(plane);
   if (!frame) return nullptr;
-  double across[3];  // the stored normal may be aslant
+  double across[3];  // the stored normal may not be perpendicular
   vec3::cross(across, frame->axisX, frame->axisY);
   return dglCurveTransformCopy(DGL_MS_TO_PS, curve, kOrigin, kX, kY, kZ, frame->point, frame->axisX,
                                frame->axisY, across);
@@ -71,7 +72,7 @@ dglCurve* dglCurveToPlanePSCurve(const dglSurface* plane, const dglCurve* curve)
 dglCurve* dglPSCurveFromPlane(const dglSurface* plane, const dglCurve* curve) {
   const dglSurfaceFrame* frame = frameOfPlane(plane);
   const double corner[2] = {0, 0};
-  double origin[3];  // with the plane's offset
+  double origin[3];  // includes the plane's offset
   if (!frame || dglSurfaceGetPoint(plane, corner, origin)) return nullptr;
   return dglCurveTransformCopy(DGL_PS_TO_MS, curve, origin, frame->axisX, frame->axisY,
                                frame->axisZ, kOrigin, kX, kY, kZ);
@@ -87,7 +88,7 @@ dglCurve* dglPSLineToCurve(const dglSurface* surface, const dglCurve* line) {
   const uint8_t type = surface->type;
   const bool round = type == DGL_SURFACE_CONE || type == DGL_SURFACE_CYLINDER;
   if (start[0] == end[0] && (round || type == DGL_SURFACE_EXTRUSION || type == DGL_SURFACE_RULED)) {
-    // The normal turns along the lines of a ruled surface, and the offset with it.
+    // The normal turns along the lines of a ruled surface, so lines with an offset aren't straight.
     if (type == DGL_SURFACE_RULED && surface->flags & DGL_SURFACE_OFFSET) return nullptr;
     double from[3], to[3];
     if (dglSurfaceGetPoint(surface, start, from) || dglSurfaceGetPoint(surface, end, to)) {
@@ -100,19 +101,19 @@ dglCurve* dglPSLineToCurve(const dglSurface* surface, const dglCurve* line) {
                                      : nullptr;
 }
 
-// The frame that a plane's parameters, or those of a surface as flat, have in those of the other
-// one: three corners of the surface that has limits.
+// Three corners of the surface that isn't a plane, or of `to` when both are planes, give the map:
+// their coordinates are computed in the parameters of both surfaces.
 dglCurve* dglPSCurveToPSCurvePlanar(const dglSurface* from, const dglSurface* to,
                                     const dglCurve* curve, double tolerance) {
   if (!frameOfPlane(from) && !frameOfPlane(to)) return nullptr;
-  const bool onFrom = frameOfPlane(from);  // the corners are those of `to` then
+  const bool onFrom = frameOfPlane(from);  // if so, `corners` are parameters of `to`
   const dglSurface* plane = onFrom ? from : to;
   const dglSurface* other = onFrom ? to : from;
   const double *u = other->rangeU, *v = other->rangeV;
   constexpr double kInside = 0.4;  // not the middle, where a symmetric error would be 0
   dmdVector corners[4], images[4];
   for (int i = 0; i < 4; i++) {
-    // The last one tells whether the parameters are linear.
+    // The last point lies inside and shows whether the parameters are linear.
     const double share = i == 3 ? kInside : 1;
     const double uv[2] = {i == 1 || i == 3 ? u[0] + share * (u[1] - u[0]) : u[0],
                           i == 2 || i == 3 ? v[0] + share * (v[1] - v[0]) : v[0]};

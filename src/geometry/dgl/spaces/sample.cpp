@@ -19,7 +19,8 @@
 
 namespace {
 
-// Where (u, v) lies on `to` if it kept its place within the ranges, as it does in a NURB form.
+// Maps (u, v) to the place with the same relative position in the ranges of `to`. In a NURB form of
+// `from`, that is about the same point.
 void mapRanges(const dglSampleSource& source, const double uv[2], double mapped[2]) {
   const double* const ranges[2][2] = {{source.from->rangeU, source.to->rangeU},
                                       {source.from->rangeV, source.to->rangeV}};
@@ -39,22 +40,22 @@ bool evaluate(const dglSampleSource& source, dglSampleNode* node) {
   return true;
 }
 
-// Where the curve changes its formula or has gone round a quarter, in order.
+// Returns in order where the curve changes its formula or has gone round another quarter.
 std::vector<dglBreak> findBreaks(const dglCurve* curve) {
   const double first = curve->range[0], last = curve->range[1], span = last - first;
   std::vector<dglBreak> breaks = {{first, true}, {last, true}};
   dglCurveAddBreaks(curve, first, last, &breaks);
   if (curve->type == DGL_CURVE_CIRCLE || curve->type == DGL_CURVE_ELLIPSE) {
     constexpr double kMostQuarters = 400;  // a hundred turns; more are bad data
-    constexpr double kRounding = 1e-9;     // a whole turn has four, however it was added up
+    constexpr double kRounding = 1e-9;  // rounding errors don't add a fifth quarter to a whole turn
     const int quarters = static_cast<int>(
         std::min(std::ceil(span / (0.5 * std::numbers::pi) - kRounding), kMostQuarters));
     for (int i = 1; i < quarters; i++) breaks.push_back({first + i * span / quarters, false});
   }
   std::sort(breaks.begin(), breaks.end(),
             [](const dglBreak& a, const dglBreak& b) { return a.t < b.t; });
-  // Without those that rounding has set apart.
-  constexpr double kApart = 1e-10;  // of the range
+  // Merge breaks that differ only by rounding.
+  constexpr double kApart = 1e-10;  // relative to the range
   std::vector<dglBreak> apart = {breaks[0]};
   for (const dglBreak& next : breaks) {
     if (next.t - apart.back().t > kApart * span) {
@@ -97,10 +98,10 @@ bool Sampler::begin() {
   return first_;
 }
 
-constexpr double kLongStep = 0.25;  // of the way round
+constexpr double kLongStep = 0.25;  // in periods
 
-// More than a quarter of the way round: the curve may as well have gone the other way. So it looks,
-// too, when it has passed a pole.
+// Whether a parameter changes by more than a quarter of a period between two samples. The curve may
+// then have gone round the other way, or passed a pole, so a sample between them is needed.
 bool Sampler::isLongStep(const dglSampleNode* a, const dglSampleNode* b) const {
   for (int i = 0; i < 2 && source_.to; i++) {
     const double period = dglSurfaceGetPeriod(source_.to, i);
@@ -110,12 +111,14 @@ bool Sampler::isLongStep(const dglSampleNode* a, const dglSampleNode* b) const {
   return false;
 }
 
-// The search may have ended where the surface passes by. From nearer it finds the way.
+// Whether the surface is suddenly far away at `b`, because the search ended at the wrong part of
+// it. A sample between `a` and `b` can help.
 bool Sampler::losesSurface(const dglSampleNode* a, const dglSampleNode* b) const {
   return source_.to && !(a->result & DGL_FIND_FAR_10) && b->result & DGL_FIND_FAR_10;
 }
 
-// On from the last two samples, where the curve runs smoothly through them and not too far.
+// Predicts the parameters at `t` from the last two samples if the curve runs smoothly there and `t`
+// isn't too far away. Otherwise takes those of the last sample.
 void Sampler::guess(double t, double uv[2]) const {
   constexpr int32_t kAtPole = DGL_FIND_U_UNDETERMINED | DGL_FIND_V_UNDETERMINED;
   constexpr double kMostSteps = 2;
@@ -135,8 +138,8 @@ void Sampler::guess(double t, double uv[2]) const {
 }
 
 bool Sampler::advance(double t, uint32_t flags, int32_t depth) {
-  constexpr int32_t kMaxDepth = 20;  // what jumps within a millionth of a step can't be followed
-  constexpr int32_t kMaxLost = 3;    // an edge that leaves the surface isn't worth more
+  constexpr int32_t kMaxDepth = 20;  // a jump within a millionth of a step can't be followed
+  constexpr int32_t kMaxLost = 3;    // more samples are useless where an edge leaves the surface
   double near[2];
   guess(t, near);
   dglSampleNode* node = dglSampleInsert(source_, last_, t, near);

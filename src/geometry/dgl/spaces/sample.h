@@ -1,8 +1,8 @@
-// Inside the library: curves carried from one space to another by samples.
+// Inside the library: converts curves by samples between model space and the parameters of
+// surfaces, when they have no exact form (curve_space.h).
 //
-// This is the long way between model space and a surface's parameters (curve_space.h). The list of
-// samples is put in order at poles, seams and creases first. Then curves are laid through the
-// samples between two breaks, with more of them wherever a curve leaves the tolerance.
+// The samples are first corrected at poles, seams and creases. Then curves are fitted through the
+// samples between two breaks, with more samples wherever a curve leaves the tolerance.
 #pragma once
 
 #include <cstdint>
@@ -11,8 +11,8 @@ struct dglCurve;
 struct dglSurface;
 struct dnrbCurve;
 
-// `curve` is in the parameters of `from`, or in space when that is null. Wanted is the curve in the
-// parameters of `to`, or in space when that is null.
+// What to convert: `curve` is in the parameters of `from`, or in space when `from` is null. The new
+// curve is in the parameters of `to`, or in space when `to` is null.
 struct dglSampleSource {
   const dglCurve* curve;
   const dglSurface* from;
@@ -22,47 +22,49 @@ struct dglSampleSource {
 
 enum dglSampleFlag : uint32_t {
   DGL_SAMPLE_FIT = 0x1,    // the new curve passes through this sample
-  DGL_SAMPLE_BREAK = 0x2,  // ... and may have a corner there
+  DGL_SAMPLE_BREAK = 0x2,  // the new curve may have a corner at this sample
 };
 
 struct dglSampleNode {
   dglSampleNode* next;
   dglSampleNode* prev;
-  double t;  // of the curve
+  double t;  // parameter of the curve
   double sourceUV[2];
-  double point[3];  // of the curve, in space
+  double point[3];  // point of the curve in space
   double uv[2];
-  double targetPoint[3];  // of `to` at `uv`; the same as `point` without `to`
+  double targetPoint[3];  // point of `to` at `uv`; equals `point` without `to`
   int32_t result;         // DGL_FIND_... (find.h), or 0 before the search on `to`
   uint32_t flags;         // DGL_SAMPLE_...
 };
 
-// At least two samples, the first and the last being breaks. Returns marks for the new curve
-// (DGL_CURVE_ON_SEAM, DGL_CURVE_POLE_...), or -1 without a list.
+// Creates a list of at least two samples, of which the first and the last are breaks. Returns flags
+// for the new curve (DGL_CURVE_ON_SEAM, DGL_CURVE_POLE_...), or -1 without a list on failure.
 int32_t dglCurveSample(const dglSampleSource& source, dglSampleNode** first);
 void dglSampleFree(dglSampleNode* first);  // the whole list
 
-// Behind `after`, which may be null. The search on `to` begins at `guess`, which may be null too
-// and doesn't count with `from`. Null where there is no point.
+// Inserts a sample after `after`, which may be null. The search on `to` begins at `guess`, which
+// may be null and is ignored when there is a `from`. Returns null where there is no point.
 dglSampleNode* dglSampleInsert(const dglSampleSource& source, dglSampleNode* after, double t,
                                const double guess[2]);
 
-// The same in two steps, for samples that may do without the search: `uv` and `targetPoint` are set
-// by the second one. It answers false where there is no point.
+// These two functions do the work of dglSampleInsert in two steps, for samples that may not need
+// the search on `to`. dglSampleLocate sets `uv` and `targetPoint`, or returns false where there is
+// no point.
 dglSampleNode* dglSampleInsertInSpace(const dglSampleSource& source, dglSampleNode* after,
                                       double t);
 bool dglSampleLocate(const dglSampleSource& source, dglSampleNode* node, const double guess[2]);
 
-// Moves parameters by whole periods until none jumps, and the list as a whole into the surface's
-// ranges. Returns how many samples moved against their neighbours.
+// Moves the samples' parameters by whole periods until none jumps, and the list as a whole into the
+// surface's ranges. Returns how many samples moved relative to their neighbours.
 int32_t dglSampleUnwrap(const dglSurface* surface, dglSampleNode* first);
 
-// Whether all lie on one point of space.
+// Whether all samples are the same point in space.
 bool dglSampleIsPoint(const dglSampleNode* first, const dglSampleNode* last);
 
-// The line that the samples lie on at even steps, or null.
+// Returns a line when the samples lie on one, at distances proportional to their parameters.
+// Otherwise returns null.
 dglCurve* dglSampleToLine(const dglSampleSource& source, const dglSampleNode* first);
 
-// The curve through the samples, with parameters that keep step with those of the source. Null when
-// it doesn't come near enough.
+// Returns a curve through the samples, with parameters in proportion to those of the source.
+// Returns null when no curve comes near enough.
 dglCurve* dglSampleToNurb(const dglSampleSource& source, dglSampleNode* first);

@@ -22,14 +22,16 @@ constexpr double kInfinity = std::numeric_limits<double>::infinity();
 
 // Errors of the new curve, in tolerances.
 constexpr double kAccepted = 0.4;  // at samples; between them it may be larger
-constexpr double kBearable = 100;  // a tenth of what meshes of the curve may miss: the chord height
+// A tenth of the chord height, by which meshes of the curve may miss it.
+constexpr double kBearable = 100;
 
-// Where the new curve is wanted: in parameters or in space.
+// Returns the place of a sample in the space of the new curve: the parameters of `to`, or model
+// space.
 dmdVector placeOf(const dglSampleSource& source, const dglSampleNode* node) {
   return source.to ? dmdVector(node->uv[0], node->uv[1], 0) : dmdVector(node->targetPoint);
 }
 
-// How far a place of the new curve lies from another one, in space and in tolerances.
+// Returns the distance in space between a place of the new curve and `target`, in tolerances.
 double errorOf(const dglSampleSource& source, const dmdVector& place, const dmdVector& target) {
   dmdVector inSpace = place;
   if (source.to) {
@@ -41,13 +43,14 @@ double errorOf(const dglSampleSource& source, const dmdVector& place, const dmdV
   return length(inSpace - target) / dglFindTolerance(source.tolerance, target);
 }
 
-// The way from the first sample to the last one, if those between lie on it at even steps.
+// Sets `way` to the vector from the first sample to the last. False unless all samples lie on it,
+// in proportion to their parameters.
 bool findStraightWay(const dglSampleSource& source, const dglSampleNode* first,
                      const dglSampleNode* last, dmdVector* way) {
-  constexpr double kStraight = 0.1;  // tolerances
+  constexpr double kStraight = 0.1;  // in tolerances
   const dmdVector start = placeOf(source, first);
   *way = placeOf(source, last) - start;
-  // A parameter that only rounding has changed stays the same.
+  // When only rounding changes a parameter, make it constant.
   for (const dmdVector& along : {dmdVector(0, way->y, 0), dmdVector(way->x, 0, 0)}) {
     if (source.to && errorOf(source, start + along, last->targetPoint) <= 0.1 * kStraight)
       *way = along;
@@ -60,7 +63,7 @@ bool findStraightWay(const dglSampleSource& source, const dglSampleNode* first,
   return true;
 }
 
-// The samples between two breaks, both included.
+// Fits a curve through the samples from one break to the next.
 class Piece {
  public:
   Piece(const dglSampleSource& source, dglSampleNode* first, dglSampleNode* last)
@@ -84,7 +87,8 @@ class Piece {
   dglSampleNode* last_;
 };
 
-// Null for more samples than any smooth curve needs.
+// Returns a curve through all samples with DGL_SAMPLE_FIT, or null when there are more of them than
+// any smooth curve needs.
 OwnedNurb Piece::interpolate(int32_t order) const {
   constexpr size_t kMostPoints = 10000;
   std::vector<std::array<double, 3>> points;
@@ -104,16 +108,16 @@ OwnedNurb Piece::interpolate(int32_t order) const {
       shares.data()));
 }
 
-// Between two neighbours that the curve passes through there have to be samples to test it with.
+// Inserts samples for tests between all neighbours that the curve passes through. False on failure.
 bool Piece::addTests() {
-  double before = 0;  // the step to this sample
+  double before = 0;  // length of the step to this sample
   for (dglSampleNode* node = first_; node != last_;) {
     dglSampleNode* next = node->next;
     while (!(next->flags & DGL_SAMPLE_FIT)) next = next->next;
     const dglSampleNode* afterNext = next == last_ ? nullptr : next->next;
     while (afterNext && !(afterNext->flags & DGL_SAMPLE_FIT)) afterNext = afterNext->next;
     const double step = next->t - node->t, after = afterNext ? afterNext->t - next->t : 0;
-    // Among even steps the curve swings out most in the middle.
+    // When the steps are even, the error is largest in the middle, so one test is enough.
     const auto isEven = [&](double other) { return std::fabs(other - step) < 0.1 * step; };
     const int tests = isEven(before) && isEven(after) ? 1 : 3;
     for (int i = 1; i <= tests && (i > 1 || node->next == next); i++) {
@@ -126,15 +130,16 @@ bool Piece::addTests() {
   return true;
 }
 
-// Without a search: where the surface's nearest place to a new sample must be, by the tangent plane
-// where the new curve passes. False where that doesn't tell enough.
+// Tests the new curve at a sample without a search: the tangent plane at `place`, where the curve
+// passes, shows where the surface is nearest to the sample. True when the error is small enough;
+// false when a search is needed.
 bool Piece::estimate(const dmdVector& place, dglSampleNode* node) const {
   const double uv[2] = {place.x, place.y};
   double point[3], normal[3];
   if (dglSurfaceGetPoint(source_.to, uv, point)) return false;
   const dmdVector way = dmdVector(node->point) - point;
   const double distance = length(way) / dglFindTolerance(source_.tolerance, point);
-  constexpr double kFlat = 10 * kBearable;  // further away the surface's bends count
+  constexpr double kFlat = 10 * kBearable;  // further away, the surface's curvature matters
   if (!(distance <= kFlat)) return false;
   dmdVector along = way;
   if (distance > kAccepted) {
@@ -146,7 +151,8 @@ bool Piece::estimate(const dmdVector& place, dglSampleNode* node) const {
   return length(along) <= allowedError(node) * dglFindTolerance(source_.tolerance, point);
 }
 
-// From the places of its neighbours where the first curves swing too far out.
+// Searches the surface for a sample. The search starts at the new curve or, where the curve swings
+// out too far, between the neighbouring samples.
 bool Piece::locate(const dmdVector& place, dglSampleNode* node) const {
   double guess[2] = {place.x, place.y};
   if (!(errorOf(source_, place, node->point) <= kBearable)) {
@@ -158,15 +164,17 @@ bool Piece::locate(const dmdVector& place, dglSampleNode* node) const {
   return dglSampleLocate(source_, node, guess);
 }
 
-// Where an edge leaves the surface, its place there isn't known better than by a part of the way.
+// Returns the largest error that is accepted at a sample, in tolerances. Where an edge leaves the
+// surface, its place there is only known to a part of the distance.
 double Piece::allowedError(const dglSampleNode* node) const {
   constexpr double kOfGap = 0.05;
   const double gap = length(dmdVector(node->point) - node->targetPoint);
   return std::max(kAccepted, kOfGap * gap / dglFindTolerance(source_.tolerance, node->targetPoint));
 }
 
-// Returns the largest error. Samples with too large ones go into the next fit. Next to a pole the
-// curve leads to the pole, though the samples pass it by.
+// Tests the curve at the samples that it needn't pass through. Those with too large an error are
+// marked for the next fit. Next to a pole larger errors are accepted, as the curve leads to the
+// pole and the samples pass it by. Returns the largest error, or -1 on failure.
 double Piece::check(const dnrbCurve* curve) {
   constexpr int32_t kAtPole = DGL_FIND_U_UNDETERMINED | DGL_FIND_V_UNDETERMINED;
   double worst = 0;
@@ -188,10 +196,10 @@ double Piece::check(const dnrbCurve* curve) {
 }
 
 OwnedNurb Piece::fit() {
-  constexpr int kMaxRounds = 24;  // in each a step can be halved
+  constexpr int kMaxRounds = 24;  // each round can halve a step
   constexpr int kMostIdle = 4;
   constexpr double kProgress = 0.8;
-  if (first_->t == last_->t) {  // along a pole
+  if (first_->t == last_->t) {  // the whole piece runs along a pole
     double start[3], end[3];
     placeOf(source_, first_).store(start);
     placeOf(source_, last_).store(end);
@@ -199,8 +207,8 @@ OwnedNurb Piece::fit() {
   }
   OwnedNurb best;
   double smallest = kBearable, latest = kInfinity;
-  // Half the step makes a corner's error half as large, and those of smooth curves much smaller.
-  // What stays is a jump, which no curve can follow.
+  // Half the step halves the error at a corner, and reduces that of smooth curves much more. An
+  // error that remains comes from a jump, which no curve can follow.
   int idle = 0;
   for (int round = 0; round < kMaxRounds && idle < kMostIdle; round++) {
     OwnedNurb curve = interpolate(4);
@@ -216,7 +224,7 @@ OwnedNurb Piece::fit() {
       best = std::move(curve);
     }
   }
-  // Straight pieces don't swing.
+  // Try a polyline as well, since straight pieces don't swing out.
   OwnedNurb polygon = interpolate(2);
   const double error = polygon && addTests() ? check(polygon.get()) : -1;
   return error >= 0 && error < smallest ? std::move(polygon) : std::move(best);
@@ -236,7 +244,8 @@ dglCurve* dglSampleToLine(const dglSampleSource& source, const dglSampleNode* fi
 }
 
 dglCurve* dglSampleToNurb(const dglSampleSource& source, dglSampleNode* first) {
-  constexpr double kPoleShare = 1e-3;  // of the new curve's parameters, for a way along a pole
+  // Share of the new curve's parameters for a piece along a pole.
+  constexpr double kPoleShare = 1e-3;
   const double *range = source.curve->range, span = range[1] - range[0];
   std::vector<OwnedNurb> pieces;
   std::vector<const dnrbCurve*> joined;

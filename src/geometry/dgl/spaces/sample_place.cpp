@@ -36,11 +36,12 @@ bool isBounded(const dglSurface* surface, int direction) {
 
 // ---- Poles
 
-// The parameter that means nothing at `pole`, as the curve comes there from the side of `near`.
+// Returns the parameter that has no meaning at `pole`: its limit as the curve approaches from the
+// side of `near`.
 double findLimit(const dglSampleSource& source, const dglSampleNode* pole, dglSampleNode* near,
                  int direction) {
   double outer = near->uv[direction], limit = outer;
-  constexpr double kNearest = 1e-3;  // nearer to the pole parameters mean little
+  constexpr double kNearest = 1e-3;  // nearer to the pole, parameters are unreliable
   for (double share = 0.5; share > kNearest; share /= 4) {
     dglSampleNode* node =
         dglSampleInsert(source, nullptr, pole->t + share * (near->t - pole->t), near->uv);
@@ -49,7 +50,7 @@ double findLimit(const dglSampleSource& source, const dglSampleNode* pole, dglSa
     const bool determined = !(node->result & DGL_FIND_UNDETERMINED[direction]);
     dpgPoolDelete(node);
     if (!determined) break;
-    // On along the line through the last two.
+    // Continue along the line through the last two samples.
     limit = here - (outer - here) * (share == 0.5 ? 1.0 : 1.0 / 3);
     outer = here;
   }
@@ -57,14 +58,14 @@ double findLimit(const dglSampleSource& source, const dglSampleNode* pole, dglSa
   return isBounded(source.to, direction) ? std::clamp(limit, range[0], range[1]) : limit;
 }
 
-// One sample stays of each run of samples at a pole.
+// Merges a run of samples at a pole into one. Returns null when the whole curve is at the pole.
 dglSampleNode* unite(dglSampleNode* node, int32_t undetermined, dglSampleNode** first) {
   while (node->next && node->next->result & undetermined) {
     dglSampleNode* next = node->next;
     if (next->next || !node->prev) {
-      if (!next->next) return nullptr;  // the whole curve
+      if (!next->next) return nullptr;  // the whole curve is at the pole
       drop(next);
-    } else {  // the curve ends here
+    } else {  // the curve ends at the pole
       drop(node);
       node = next;
     }
@@ -73,7 +74,8 @@ dglSampleNode* unite(dglSampleNode* node, int32_t undetermined, dglSampleNode** 
   return node;
 }
 
-// To where the curve comes nearest to the pole itself, and onto the pole's side of the parameters.
+// Moves a sample to where the curve comes nearest to the pole, and its parameters onto the side of
+// the surface that is the pole.
 void moveToPole(const dglSampleSource& source, dglSampleNode* node, int direction) {
   constexpr uint32_t kSides[2][2] = {{DGL_SURFACE_POLE_V_START, DGL_SURFACE_POLE_V_END},
                                      {DGL_SURFACE_POLE_U_START, DGL_SURFACE_POLE_U_END}};
@@ -115,7 +117,8 @@ uint32_t settlePoles(const dglSampleSource& source, dglSampleNode** first) {
         node->uv[i] = before;
         continue;
       }
-      // The curve goes on along the pole's side to where it leaves it.
+      // A curve that passes the pole gets two samples there: it runs along the pole's side from
+      // where it arrives to where it leaves.
       auto* leaving = dpgPoolNew<dglSampleNode>();
       const double after = findLimit(source, node, node->next, i);
       *leaving = *node;
@@ -132,9 +135,11 @@ uint32_t settlePoles(const dglSampleSource& source, dglSampleNode** first) {
 
 // ---- Seams
 
-// In one closed direction. The curve goes to the seam's first side.
+// Moves a curve that lies on the seam of a closed direction to the first side of the seam. False
+// when the curve doesn't lie on the seam.
 bool settleOnSeam(const dglSurface* surface, dglSampleNode* first, int direction) {
-  constexpr double kOnSeam = 1e-9;  // of the period; samples near a seam were put on it
+  // Relative to the period; samples near a seam were moved onto it.
+  constexpr double kOnSeam = 1e-9;
   const double period = dglSurfaceGetPeriod(surface, direction);
   const double seam = rangeOf(surface, direction)[0];
   if (period == 0) return false;
@@ -149,9 +154,10 @@ bool settleOnSeam(const dglSurface* surface, dglSampleNode* first, int direction
 
 // ---- Creases
 
-// The places in one direction where a surface has corners, in all periods that the samples reach.
+// Returns the parameters in one direction at which a surface has corners, in all periods that the
+// samples reach.
 std::vector<double> findCreases(const dglSurface* surface, int direction, double low, double high) {
-  constexpr double kMostPeriods = 100;  // more are bad data
+  constexpr double kMostPeriods = 100;  // more periods only occur in bad data
   std::vector<dglBreak> breaks;
   const double* range = rangeOf(surface, direction);
   const double period = dglSurfaceGetPeriod(surface, direction);
@@ -174,8 +180,8 @@ std::vector<double> findCreases(const dglSurface* surface, int direction, double
   return creases;
 }
 
-// Moves a sample onto a crease of one of its surfaces, the source's with `inSource`, if that is no
-// way at all: `tolerances` at most.
+// Moves a sample onto a crease of `from` (with `inSource`) or of `to`, if it is at most
+// `tolerances` tolerances away from it. False otherwise.
 bool settleOnCrease(const dglSampleSource& source, dglSampleNode* node, bool inSource,
                     int direction, double crease, double tolerances) {
   double* uv = inSource ? node->sourceUV : node->uv;
@@ -191,13 +197,13 @@ bool settleOnCrease(const dglSampleSource& source, dglSampleNode* node, bool inS
   return true;
 }
 
-// Adds a sample between two neighbours where one parameter has a given value. `inSource` tells
-// whose parameter.
+// Adds a sample after `a` where a parameter of the curve equals `value`. With `inSource` this is a
+// parameter of `from`, else one of `to`. False on failure.
 bool insertCrossing(const dglSampleSource& source, dglSampleNode* a, bool inSource, int direction,
                     double value) {
   constexpr int kFastSteps = 6;
-  constexpr int kMaxSteps = 36;     // where the parameter jumps a billionth of the interval is left
-  constexpr double kEnough = 1e-4;  // tolerances; searches miss by less
+  constexpr int kMaxSteps = 36;  // where the parameter jumps, a billionth of the interval is left
+  constexpr double kEnough = 1e-4;  // in tolerances; errors of searches are smaller
   const auto valueOf = [&](const dglSampleNode* node) {
     return (inSource ? node->sourceUV : node->uv)[direction] - value;
   };
@@ -205,7 +211,7 @@ bool insertCrossing(const dglSampleSource& source, dglSampleNode* a, bool inSour
   double low = a->t, high = b->t, atLow = valueOf(a), atHigh = valueOf(b);
   dglSampleNode* node = nullptr;
   for (int i = 0; i < kMaxSteps; i++) {
-    // False position, with halving now and then against its slow cases.
+    // False position, with a bisection now and then, since it can be slow.
     const double share = i % 3 == 2 || i >= kFastSteps ? 0.5 : atLow / (atLow - atHigh);
     const double t = low + share * (high - low);
     double guess[2];
@@ -236,10 +242,10 @@ bool splitAtCreases(const dglSampleSource& source, dglSampleNode* first, bool in
       low = std::min(low, valueOf(node));
       high = std::max(high, valueOf(node));
     }
-    // Corners of edges are meant for the creases that they lie at.
-    constexpr double kMeant = 0.01;  // tolerances
+    // Samples this near to a crease, such as corners of edges, are meant to lie on it.
+    constexpr double kMeant = 0.01;  // in tolerances
     const double* range = rangeOf(surface, i);
-    constexpr double kNear = 1e-3;  // only a few samples are worth a closer look
+    constexpr double kNear = 1e-3;  // only samples this near to a crease are examined more closely
     const double reach = kNear * std::max(high - low, range[1] - range[0]);
     for (const double crease : findCreases(surface, i, low, high)) {
       const auto isOnCrease = [&](dglSampleNode* node) {

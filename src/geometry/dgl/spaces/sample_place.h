@@ -6,7 +6,7 @@
 struct dglSampleNode;
 struct dglSampleSource;
 
-// Gives samples at poles the parameters that the curve comes there with, and adds samples where it
-// crosses a crease of its surfaces. Returns marks for the new curve, or -1. The list's head may
-// change.
+// Gives samples at poles the parameters with which the curve arrives there, and adds samples where
+// it crosses a crease of its surfaces. Returns flags for the new curve, or -1 on failure. The head
+// of the list may change.
 int32_t dglSamplePlace(const dglSampleSource& source, dglSampleNode** first);

@@ -19,7 +19,7 @@
 
 namespace {
 
-// They take 80 MB. A curve that wants more has a wrong size or a wrong limit.
+// Samples of one curve; they take 80 MB. A curve that needs more has a wrong size or a wrong limit.
 constexpr int32_t kMostSamples = 1 << 20;
 
 bool isFinite(const double p[3]) {
@@ -38,7 +38,8 @@ void freeChain(dglCTessPoint* chain) {
   }
 }
 
-// Each height goes over to the other end of its span.
+// Reverses a chain. Each height moves to the other end of its span, as it belongs to the sample
+// before the span.
 dglCTessPoint* reverse(dglCTessPoint* chain) {
   dglCTessPoint* reversed = nullptr;
   double height = 0;
@@ -125,10 +126,11 @@ void dglCTessAppend(dglCTessContext* context, dglCTessPoint* chain, uint8_t sens
   }
 }
 
-// A sample that lies between its neighbours goes, unless the polyline gets too far from the curve
-// or a segment too long.
+// A sample on a nearly straight line between its neighbours is removed, unless the polyline would
+// get too far from the curve or a segment too long.
 int dglCTessMerge(dglCTessContext* context) {
-  constexpr double kStraight = 0.9999;  // cosine of 0.8 degrees: more is seen, however low it is
+  // Cosine of 0.8 degrees; a larger turn is visible, however small the height.
+  constexpr double kStraight = 0.9999;
   const dglSettings& limits = context->limits;
   const auto remove = [context](dglCTessPoint* before) {
     dglCTessPoint* removed = before->next;
@@ -198,8 +200,8 @@ struct Vertex {
   const double* point;
 };
 
-// The vertices of a point list strictly between the ends of its range, with the parameters at which
-// the curve passes them, ascending.
+// Returns the vertices of a point list strictly inside its range, ascending by the parameter at
+// which the curve passes them.
 std::vector<Vertex> innerVertices(const dglCurve* curve) {
   if (curve->type == DGL_CURVE_LINE) return {};
   const auto* list = static_cast<const dglCurvePolyline*>(curve->data);
@@ -220,7 +222,8 @@ bool isPointList(const dglCurve* curve) {
   return curve->type == DGL_CURVE_POLYLINE || curve->type == DGL_CURVE_PSLIST;
 }
 
-// How far the thinned-out points lie from the chord that takes their place.
+// Returns the largest distance of the removed points from the chord between `a` and `b`, which
+// replaces them.
 double chordHeight(const dmdVector& a, const dmdVector& b, const dmdVector* from,
                    const dmdVector* to) {
   const dmdVector chord = b - a;
@@ -233,7 +236,7 @@ double chordHeight(const dmdVector& a, const dmdVector& b, const dmdVector* from
   return height;
 }
 
-// Lines too.
+// Converts a polyline or a line in space. False after a reported error.
 bool convertPolyline(dglCTessContext* context, uint8_t sense) {
   const dglSettings& limits = context->limits;
   const double* range = context->curve->range;
@@ -273,7 +276,8 @@ bool convertPolyline(dglCTessContext* context, uint8_t sense) {
   return true;
 }
 
-// Between vertices that count, on the surface or by a turn in its parameters.
+// Converts a polyline in a parameter plane: refines it on the surface between those vertices at
+// which the path turns noticeably, on the surface or in the parameter plane.
 bool convertPolylineOnSurface(dglCTessContext* context, uint8_t sense) {
   const dglSettings& limits = context->limits;
   const dglCurve* curve = context->curve;
@@ -328,7 +332,7 @@ bool convertMember(dglCTessContext* context, int32_t i, uint8_t sense) {
   context->depth--;
   context->curve = composite;
 
-  // From the part's parameters to the composite's.
+  // Convert the part's parameters into those of the composite.
   const double start = part.curve.range[0], span = part.curve.range[1] - start;
   const double first = std::max(range[0], static_cast<double>(i));
   const double last = std::min(range[1], i + 1.0);

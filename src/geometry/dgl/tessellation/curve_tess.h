@@ -1,4 +1,4 @@
-// Inside the library: polylines of exact curves within given limits.
+// Inside the library: turns exact curves into polylines within given limits.
 //
 // A context collects the samples of one curve or of a chain of curves:
 //
@@ -11,9 +11,9 @@
 //   }
 //   dglCTessClear(&context);
 //
-// For a curve in the parameter plane of a surface set `onSurface`, `surface` and an empty `uvBox`
-// (dglCTessClearBox): the limits then count on the surface. Curves of a chain go through
-// dglCTessConvertCurve, one after another; a joint appears once.
+// For a curve in the parameter plane of a surface, set `onSurface`, `surface` and an empty `uvBox`
+// (dglCTessClearBox); the limits then apply to the curve on the surface. For a chain, call
+// dglCTessConvertCurve for one curve after another; a point where two curves meet appears once.
 #pragma once
 
 #include <cstdint>
@@ -28,9 +28,9 @@ struct dglCTessPoint {
   double t;                // the curve's parameter
   double point[3];         // in space, or (u, v, 0)
   double surfacePoint[3];  // only with `onSurface`
-  double height;           // how far the curve leaves the chord to `next`, as far as measured
-  uint8_t keep;            // 0: a trial sample, gone when its piece is done
-  uint8_t joint;           // here the shape changes its formula; 2: perhaps with a kink
+  double height;           // largest measured distance of the curve from the chord to `next`
+  uint8_t keep;            // 0: a trial sample, which is removed in the end
+  uint8_t joint;           // 1: the formula changes here, 2: perhaps with a kink
 };
 
 struct dglCTessContext {
@@ -44,24 +44,26 @@ struct dglCTessContext {
   int32_t count = 0;
   dglCTessPoint* head = nullptr;
   dglCTessPoint* tail = nullptr;
-  int32_t depth = 0;  // of composites at work
-  int32_t made = 0;   // samples so far; a curve that wants a million of them fails
+  int32_t depth = 0;  // how deeply the current curve is nested in composites
+  int32_t made = 0;   // number of samples so far; a curve that needs a million fails
 };
 
 void dglCTessClearBox(double uvBox[4]);
 
-// The whole curve. 0, or -1 after a report; what was appended before stays then.
+// Appends the samples of the context's whole curve. Returns 0, or -1 after it has reported an
+// error; samples that were appended before remain.
 int dglCTessConvert(dglCTessContext* context);
 int dglCTessConvertCurve(dglCTessContext* context, uint8_t sense);
 
-// The part between two parameters of the context's curve, from t0 to t1 with sense 1.
+// Appends the part of the context's curve from t0 to t1 when `sense` is 1, and from t1 to t0 when
+// it is 0.
 int dglCTessEvaluateCurve(dglCTessContext* context, double t0, double t1, uint8_t sense);
 
-// Leaves out repeated samples and those on a straight line.
-int dglCTessMerge(dglCTessContext* context);  // returns 0
+// Removes repeated samples and those on a straight line.
+int dglCTessMerge(dglCTessContext* context);  // always returns 0
 
-// The samples as arrays for free(); each output may be null. Returns the number of entries. With
-// `closed` the last one equals the first.
+// Copies the samples to arrays, which the caller releases with free(). Each output may be null.
+// Returns the number of entries. With `closed`, the last entry equals the first.
 int32_t dglCTessGetPoints(const dglCTessContext* context, double** parameters, double (**uv)[2],
                           double (**points)[3]);
 
@@ -69,41 +71,41 @@ void dglCTessClear(dglCTessContext* context);  // frees the samples
 
 // ---- Steps
 
-// In the parameter plane a polyline keeps its corners from 75 degrees on, even where the surface
-// shows nothing of them: as many as with the angle limit of a job that sets none.
+// In the parameter plane, a polyline keeps corners that turn by more than this angle (75 degrees),
+// even where the surface shows no corner. A job without an angle limit has the same one.
 constexpr double kTurnInParameters = 1.309;
 
-// A new sample behind `after`, which may be null. Null, after a report, where the curve or the
-// surface has no point.
+// Creates a sample and inserts it after `after`, which may be null. Returns null after it has
+// reported that the curve or the surface has no point there.
 dglCTessPoint* dglCTessPointCreate(dglCTessContext* context, dglCTessPoint* after, double t);
 
-// Takes a chain of samples over; against its order with sense 0.
+// Appends a chain of samples and takes ownership of it. The order is reversed when `sense` is 0.
 void dglCTessAppend(dglCTessContext* context, dglCTessPoint* chain, uint8_t sense);
 
-// Marks the samples between a and b that the polyline needs. Trial samples that lie there already
-// are used. -1 after a report.
+// Marks the samples between `a` and `b` that the polyline has to keep. Trial samples that are there
+// already are used, and others are added. Returns 0, or -1 after it has reported an error.
 int dglCTessRefine(dglCTessContext* context, dglCTessPoint* a, dglCTessPoint* b, int32_t depth);
 
-// Cuts the span behind `a` into pieces no longer than the limit, when there is one. -1 after a
-// report.
+// Cuts the span after `a` into pieces no longer than the length limit, if there is one. Returns 0,
+// or -1 after it has reported an error.
 int dglCTessSplitLong(dglCTessContext* context, dglCTessPoint* a);
 
 // Whether two samples lie within the tolerance of each other.
 int dglCTessSamePoint(const dglCTessContext* context, const dglCTessPoint* p,
                       const dglCTessPoint* q);
 
-// How the way from a over m to b turns, by the cosine of the greatest angle.
+// How the path from a over m to b turns, compared with the largest angle allowed.
 enum dglCTessTurn : int32_t {
   DGL_TURN_AT_BOTH = -1,  // all three are one point
   DGL_TURN_NEAR_B = -2,   // m is almost b
   DGL_TURN_NEAR_A = -3,   // m is almost a
-  DGL_TURN_FLAT = 0,      // within the greatest angle
+  DGL_TURN_FLAT = 0,      // turns by no more than the largest angle
   DGL_TURN_SHARP = 1,
 };
 int32_t dglCTessTurnCheck(const double a[3], const double b[3], const double m[3],
                           double maxAngleCos);
 
-// The unit vector in space of a direction in the parameters of a NURB surface. -1 where there is
-// none. The output may be the input.
+// Computes the unit vector in space of a direction in the parameters of a NURB surface. Returns 0,
+// or -1 when there is none. `tangent` and `direction` may be the same array.
 int dglCTessSurfaceTangent(const dglSurface* surface, const double uv[2], const double direction[2],
                            double tangent[3]);

@@ -43,7 +43,7 @@ double distanceFromSegment(const dmdVector& p, const dmdVector& a, const dmdVect
   return length(p - a - share * chord);
 }
 
-// The largest distance of the curve from the segment that stands for it.
+// Returns the largest distance of the curve from the segment that replaces it.
 double largestError(const Polyline& polyline, const auto& pointAt) {
   constexpr int kSamples = 50;
   double error = 0;
@@ -65,7 +65,7 @@ struct dglCurveTess : testing::Test {
 
 }  // namespace
 
-// Samples see a bump a little lower than it is: hence the tenth more.
+// Samples may miss the top of a bump, so a tenth more is accepted.
 TEST_F(dglCurveTess, EveryKindStaysWithinTheChordHeight) {
   for (const double height : {0.1, 1e-4}) {
     for (const auto& [name, curve] : allCurves()) {

@@ -1,7 +1,7 @@
-// Inside the library: exact answers about places in the parameter plane of a face.
+// Inside the library: exact integer geometry in the parameter plane of a face.
 //
-// Places are whole numbers of quanta. Those of one face lie less than kMostQuanta apart, so that
-// products of three differences fit in 128 bits.
+// Places are given in quanta, the smallest steps of a parameter. Two places of one face are less
+// than kMostQuanta apart, so that products of three differences fit in 128 bits.
 #pragma once
 
 #include <cassert>
@@ -45,13 +45,14 @@ inline dglWide dglTurn(const dglPlace& a, const dglPlace& b, const dglPlace& c) 
   return dglCross(b - a, c - a);
 }
 
-// Negative when direction a comes before b, counter-clockwise from straight down; 0 for the same.
+// Compares two directions, counter-clockwise from straight down: negative when `a` comes before
+// `b`, 0 when they are the same.
 inline int dglCompareDirections(const dglPlace& a, const dglPlace& b) {
   const auto isRight = [](const dglPlace& d) { return d[0] > 0 || (d[0] == 0 && d[1] < 0); };
   return isRight(a) != isRight(b) ? isRight(b) - isRight(a) : -dglSign(dglCross(a, b));
 }
 
-// a / b to the nearest whole number. b isn't 0.
+// Returns a / b, rounded to the nearest whole number. `b` must not be 0.
 inline int64_t dglDivideRounded(dglWide a, dglWide b) {
   assert(b != 0);
   if (b < 0) {

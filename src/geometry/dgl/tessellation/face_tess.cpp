@@ -22,7 +22,8 @@ void monitor(const dglTrimContext* context, uint32_t flag, const char* text) {
   dglFaceDump(context->face, context->limits, 2);
 }
 
-// The polygons as lines. One with a place that isn't on the surface is left out.
+// Adds the trim polygons as polylines. A polygon with a place that has no point on the surface is
+// left out.
 dotGroup* addOutlines(const dglTrimContext* context) {
   dotGroup* group = dotLodGetGroup(context->lod, context->appearance, DOT_VERTEX_PLAIN);
   for (const dglTrimPolygon& polygon : context->polygons) {
@@ -46,8 +47,9 @@ dotGroup* addOutlines(const dglTrimContext* context) {
   return group;
 }
 
-// The facets have shown which loops are holes. Outer loops of a forward surface run clockwise,
-// holes the other way; those of a backward surface the reverse.
+// Stores the type that triangulation has found for a loop, and reverses the loop when it runs the
+// wrong way. Outer loops of a forward surface run clockwise and holes counter-clockwise; on a
+// backward surface it is the reverse.
 void setLoopType(dglTrimContext* context, const dglTrimPolygon& polygon, uint32_t mode) {
   dglLoop* loop = polygon.loop;
   if (!loop || polygon.side == dglTrimSide::UNKNOWN) return;

@@ -39,7 +39,7 @@ struct Face {
     dotOctreeDelete(octree);
   }
 
-  // Round the surface's ranges.
+  // Adds a loop along the border of the surface's ranges.
   dglLoop* addRectangle() {
     dglLoop* loop = dglLoopCreate();
     EXPECT_EQ(dglLoopCreateFromRange(face, loop), 0);
@@ -70,10 +70,10 @@ dmdVector at(const dotVertex* vertex) {
 
 struct Measures {
   double area = 0;
-  double distance = 0;     // the greatest between a triangle and the surface
+  double distance = 0;     // largest distance between a triangle and the surface
   int turnedOver = 0;      // triangles that face away from the normals in their corners
   int eulerNumber = 0;     // corners - sides + triangles
-  int openSides = 0;       // with a triangle on one side only
+  int openSides = 0;       // sides that only one triangle has
   bool isManifold = true;  // no side has more than two triangles, and these agree
 };
 
@@ -145,7 +145,7 @@ double holeArea(const Circle& hole, const std::function<double(double)>& scale) 
   return integral(strip, -kPi / 2, kPi / 2);
 }
 
-// How much larger than its shadow the sheet is there.
+// The ratio of the sheet's area to that of its projection at a place.
 double waveSlope(double x, double y) {
   constexpr double kStep = 1e-5;
   return std::hypot(1, (waveAt(x + kStep, y) - waveAt(x - kStep, y)) / (2 * kStep),
@@ -168,7 +168,7 @@ struct Case {
   std::vector<Circle> holes;
   Distance distance;
   double area;
-  int eulerNumber;  // 1 less for each hole; 2 for a whole sphere
+  int eulerNumber;  // 1 minus the number of holes; 2 for a whole sphere
 };
 
 std::vector<Case> makeCases() {
@@ -325,8 +325,8 @@ struct TurnedSheet {
   }
 };
 
-// The straight sides have no corners between their ends, but the sheet needs some close by. Upright
-// strips would stay near it, and face anywhere.
+// The straight sides have no corners between their ends, but the sheet needs vertices near them.
+// Triangles that reach from side to side would be near the sheet, but face in wrong directions.
 TEST(dglFaceGetTessellation, FollowsATurnedSheet) {
   for (const double chord : {0.05, 0.004}) {
     SCOPED_TRACE(chord);
@@ -342,8 +342,9 @@ TEST(dglFaceGetTessellation, FollowsATurnedSheet) {
   }
 }
 
-// Where straight lines run both ways, nothing but rounding tells along which of them a square of a
-// NURB surface bends more. Squares that are cut one way only become strips, and the face crinkles.
+// This surface has straight lines in both directions, so only rounding errors decide in which one a
+// square seems to bend more. Squares that are cut in one direction only become strips, and the face
+// looks wrinkled.
 TEST(dglFaceGetTessellation, CutsATwistedSheetBothWays) {
   const dglSettings limits = makeLimits(0.003, 0.7, -1);
   constexpr double kKnots[4] = {0, 0, 1, 1};
@@ -364,7 +365,7 @@ TEST(dglFaceGetTessellation, CutsATwistedSheetBothWays) {
     for (const dotVertex* corner : t->corners) {
       up = up + dmdVector(corner->normal[0], corner->normal[1], corner->normal[2]);
     }
-    bent += length(cross(normal, up)) / length(up);  // by the sine
+    bent += length(cross(normal, up)) / length(up);  // sine of the angle between them
     area += length(normal);
   }
   EXPECT_LT(bent / area, 0.03);  // strips make it 0.05
@@ -396,7 +397,8 @@ TEST(dglFaceGetTessellation, ClosesTheSeamOfATubeThatJumps) {
   dglFaceAddLoop(face.face, loop);
   const dotGroup* group = face.tessellate(makeLimits(0.01, 0.7, -1));
   ASSERT_NE(group, nullptr);
-  EXPECT_EQ(measure(group, [](const dmdVector&) { return 0; }).openSides, 6);  // of both ends
+  // Sides at both ends of the tube.
+  EXPECT_EQ(measure(group, [](const dmdVector&) { return 0; }).openSides, 6);
 }
 
 // In the parameter plane the edges of a ring are straight. In space a long triangle beside the
@@ -440,7 +442,7 @@ void expectCornersOn(const std::vector<Circle>& circles, const dotGroup* group) 
 // A sickle thinner than its edges bend between two corners. A place where their polylines cross
 // would be a corner that no neighbour has.
 TEST(dglFaceGetTessellation, KeepsTheCornersOfThinFaces) {
-  constexpr double kHalf = 0.6;  // angle
+  constexpr double kHalf = 0.6;  // half the angle of the lower arc
   for (const double thickness : {0.004, 0.01}) {
     SCOPED_TRACE(thickness);
     const dglSettings limits = makeLimits(0.02, 1.3, -1);
@@ -481,7 +483,8 @@ TEST(dglFaceGetTessellation, KeepsTheCornersOfHolesBesideTheBorder) {
     for (int i = 0; i < count; i++) {
       const double centre[3] = {circles[i].u, circles[i].v, 0};
       dglCurve* circle = dglCurveCreateCircle(centre, kX, kY, kZ, circles[i].radius);
-      const double range[2] = {0.2 * i, 0.2 * i + 2 * kPi};  // corners beside those of the others
+      // Different starts, so that corners aren't side by side.
+      const double range[2] = {0.2 * i, 0.2 * i + 2 * kPi};
       dglCurveCalculateInfo(circle, range);
       dglLoop* loop = dglLoopCreate();
       dglLoopAddEdge(loop, dglEdgeCreate(dglMSCurveCreate(circle), i == 0, nullptr));
@@ -497,8 +500,8 @@ TEST(dglFaceGetTessellation, KeepsTheCornersOfHolesBesideTheBorder) {
   }
 }
 
-// The area of a surface over its ranges without some holes, by small squares. Holes are given in
-// shares of the ranges.
+// Returns the area of a surface without some holes, as a sum of small squares. Holes are given
+// relative to the ranges.
 double areaOver(const dglSurface* surface, const std::vector<Circle>& holes) {
   constexpr int kSteps = 80;
   const double *u = surface->rangeU, *v = surface->rangeV;
@@ -560,7 +563,7 @@ TEST(dglFaceGetTessellation, FindsTypesAndDirectionsOfLoops) {
   const dglSettings limits = makeLimits(0.01, 0.7, -1);
   const struct {
     const char* name;
-    uint8_t type;  // of the hole, as given
+    uint8_t type;  // given type of the hole
     uint32_t mode;
     uint8_t expected;
   } cases[] = {
@@ -649,7 +652,7 @@ TEST(dglFaceGetTessellation, KeepsSidesBelowTheGreatestLength) {
   }
 }
 
-// There, triangles may lie flat on three corners in a line.
+// In polygons, triangles may have their three corners in a line.
 TEST(dglFaceGetTessellation, KeepsSidesBelowTheGreatestLengthInPolygons) {
   constexpr double kProfile[7][3] = {{0, 0, 0},  {12, 0, 0}, {12, 3, 0}, {3, 3, 0},
                                      {3, 12, 0}, {0, 12, 0}, {0, 0, 0}};
@@ -725,7 +728,7 @@ TEST(dglFaceGetTessellation, LeavesNothingOfAFaceThatFails) {
   }
 }
 
-// One loop that can't be used goes behind the others.
+// A loop that can't be used is moved behind the others.
 TEST(dglFaceGetTessellation, DoesWithoutABrokenLoop) {
   const dglSettings limits = makeLimits(0.01, 0.7, -1);
   Face face(dglSurfaceCreatePlane(kOrigin, kX, kY, kZ));

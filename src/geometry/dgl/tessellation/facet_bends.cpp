@@ -1,8 +1,8 @@
-// An edge that is almost straight in space may bend in the parameter plane. The corners that it got
-// there go away again, since the neighbouring face has none of them.
+// Removes the corners that an edge has only in the parameter plane. An edge that is almost straight
+// in space may bend there, but the neighbouring face has no such corners.
 //
-// What a triangle without them covers in the parameter plane isn't what it covers in space, so the
-// gaps are filled by their shape in space: with the smallest area, as by Barequet and Sharir.
+// A triangle without these corners covers different areas in the parameter plane and in space. So
+// the gaps are filled by their shape in space, with the smallest area, as by Barequet and Sharir.
 
 #include <algorithm>
 #include <cmath>
@@ -12,10 +12,12 @@
 #include "geometry/dgl/tessellation/trim.h"
 #include "geometry/dmd/vector.h"
 
-// False when a corner has no place in space or one too far away, or for too long an outline.
+// Fills an outline with triangles by its shape in space. False when a corner has no finite
+// position, or when the outline has too many corners.
 bool dglFacetMesh::cutInSpace(const Polygon& outline, Triangles* triangles) {
   constexpr size_t kMostCorners = 100;  // time grows with the third power
-  constexpr double kSides = 1e-3;       // of two equal areas the one with shorter sides is better
+  // Weight of the sides: of two equal areas, shorter sides are better.
+  constexpr double kSides = 1e-3;
   const size_t count = outline.size();
   triangles->clear();
   if (count > kMostCorners) return false;
@@ -25,7 +27,7 @@ bool dglFacetMesh::cutInSpace(const Polygon& outline, Triangles* triangles) {
     if (!point) return false;
     points.emplace_back(point);
   }
-  // Of the part between corners i and k.
+  // The best triangles for the part of the outline between corners i and k.
   struct Part {
     double cost = 0;
     size_t middle = 0;

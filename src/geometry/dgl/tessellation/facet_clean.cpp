@@ -1,9 +1,9 @@
-// The vertices that the lattice left on the edges of the face go away again.
+// Removes the vertices that the lattice left on the edges of the face.
 //
-// The triangles round such a vertex make a fan that begins and ends on the same edge. Its outline
-// without the vertex has the same shape, so it gets new triangles. Where these would leave the
-// surface, as along a straight edge of a wavy one, the vertex moves a little way into the face
-// instead.
+// The triangles round such a vertex form a fan that begins and ends on the same edge. The outline
+// of the fan has the same shape without the vertex, so it gets new triangles. Where these would
+// leave the surface, as along a straight edge of a wavy surface, the vertex moves a little way into
+// the face instead.
 
 #include <algorithm>
 #include <cmath>
@@ -18,7 +18,7 @@
 
 dglFacetMesh::Fan dglFacetMesh::findFan(int32_t vertex) const {
   Fan fan = {};
-  std::vector<std::pair<int32_t, int32_t>> steps;  // along the outline
+  std::vector<std::pair<int32_t, int32_t>> steps;  // sides of the outline: from, to
   std::vector<int32_t> ends;
   for (int32_t use = vertices_[vertex].firstUse; use >= 0;) {
     const dglFacet& triangle = triangles_[use / 3];
@@ -58,9 +58,10 @@ void dglFacetMesh::replace(const std::vector<int32_t>& old, const Triangles& tri
   for (const auto& corners : triangles) addTriangle(corners);
 }
 
-// Whether a crossing lies between the ends of the outline, on an edge that has a length in space.
+// Whether a vertex lies on the edge between the first and the last corner of the outline, and this
+// edge has a length in space.
 bool dglFacetMesh::isOnEdge(int32_t vertex, const Polygon& outline) {
-  // Of the distance to the other vertices; a few steps of single precision.
+  // Relative to the distance of the other vertices: a few steps of single precision.
   constexpr double kOnePoint = 1e-6;
   const dglPlace &from = vertices_[outline.front()].place, &to = vertices_[outline.back()].place;
   const dglPlace edge = to - from;
@@ -77,9 +78,9 @@ bool dglFacetMesh::isOnEdge(int32_t vertex, const Polygon& outline) {
   return last > kOnePoint * farthest;
 }
 
-// Puts a vertex beside the edge in the place of one on it: on the same line of the lattice, as far
-// towards the next point as the surface allows. `triangles` stay as they are unless that brings
-// them closer to the surface than `height`, where they are.
+// Tries to replace a vertex on the edge by one beside it: on the same line of the lattice, and as
+// far towards the next point as the surface allows. `triangles`, which are `height` away from the
+// surface, are replaced only if the new ones are closer.
 void dglFacetMesh::moveInside(int32_t vertex, const Polygon& outline, const double up[3],
                               double height, Triangles* triangles) {
   const dglPlace &first = vertices_[outline.front()].place, &last = vertices_[outline.back()].place;

@@ -52,9 +52,10 @@ void dglFacetMesh::addTriangle(const std::array<int32_t, 3>& corners) {
   }
 }
 
-// Into triangles. False when some of the polygon is left over.
+// Cuts a polygon into triangles. False when a part of the polygon is left over.
 bool dglFacetMesh::cut(const Polygon& polygon, double stretch, Triangles* triangles) const {
-  // Whole numbers, and a power of two between the directions, keep the cutter's answers exact.
+  // Coordinates are whole numbers, and those of v are scaled by a power of two, so that the cutter
+  // computes exactly.
   constexpr double kMostStretch = 1e9;  // 0 and infinity have no exponent
   const int exponent = std::ilogb(std::clamp(stretch, 1 / kMostStretch, kMostStretch));
   std::vector<dotPolygonCorner> loop;
@@ -69,8 +70,8 @@ bool dglFacetMesh::cut(const Polygon& polygon, double stretch, Triangles* triang
     area += dglCross(here, next);
     perimeter += std::abs(next[0] - here[0]) + std::abs(next[1] - here[1]);
   }
-  // Crossings lie up to half a quantum beside their edge, which may turn slivers over: then the
-  // second attempt leaves these out.
+  // Crossings with the lattice lie up to half a quantum beside their edge, which may turn slivers
+  // over. The second attempt leaves such slivers out.
   for (bool tolerant : {false, true}) {
     std::vector<dotPolygonCorner> rest = loop;
     dglWide missing = area;
@@ -86,19 +87,19 @@ bool dglFacetMesh::cut(const Polygon& polygon, double stretch, Triangles* triang
           missing -= dglTurn(vertices_[t[0]].place, vertices_[t[1]].place, vertices_[t[2]].place);
           return true;
         });
-    // Corners that are a quantum off change the area by no more than this.
+    // Rounded corners change the area by no more than this.
     if (std::fabs(static_cast<double>(missing)) <= 4 * perimeter) return true;
   }
   return false;
 }
 
-// Polygons with the same sides, each around a single piece: where several ways lead through a
-// vertex, each one turns left as far as it can.
+// Turns the polygons into others with the same sides, each round a single piece: where several of
+// them pass a vertex, each turns left as far as it can.
 std::vector<dglFacetMesh::Polygon> dglFacetMesh::separate(
     const std::vector<Polygon>& polygons) const {
   struct Corner {
-    int32_t vertex, before, after;  // vertices
-    int32_t next;                   // number of the corner after this one
+    int32_t vertex, before, after;  // `before` and `after` are the neighbouring vertices
+    int32_t next;                   // index of the polygon's next corner
   };
   std::vector<Corner> corners;
   for (const Polygon& polygon : polygons) {
@@ -114,7 +115,7 @@ std::vector<dglFacetMesh::Polygon> dglFacetMesh::separate(
             [&](int32_t a, int32_t b) { return corners[a].vertex < corners[b].vertex; });
 
   constexpr int32_t kNone = -1;
-  // For each way in the corner with the way out.
+  // For each corner at which a side arrives, the corner from which the outline continues.
   std::vector<int32_t> wayOn(corners.size(), kNone);
   for (size_t i = 0, end; i < order.size(); i = end) {
     const int32_t vertex = corners[order[i]].vertex;
@@ -123,7 +124,8 @@ std::vector<dglFacetMesh::Polygon> dglFacetMesh::separate(
       wayOn[order[i]] = order[i];
       continue;
     }
-    // All ways counter-clockwise; from each way in the next way out lies clockwise.
+    // All sides at the vertex, counter-clockwise. An arriving side continues with the next leaving
+    // side clockwise from it.
     struct Way {
       dglPlace direction;
       int32_t corner;
@@ -140,7 +142,7 @@ std::vector<dglFacetMesh::Polygon> dglFacetMesh::separate(
       const int order = dglCompareDirections(a.direction, b.direction);
       return order ? order < 0 : a.leadsOut && !b.leadsOut;
     });
-    std::vector<int32_t> waiting;  // ways out without a way in
+    std::vector<int32_t> waiting;  // leaving sides that no arriving side has yet
     for (size_t k = 0; k < 2 * ways.size(); k++) {
       const Way& way = ways[k % ways.size()];
       if (way.leadsOut) {
@@ -178,8 +180,8 @@ bool dglFacetMesh::addPolygons(const std::vector<Polygon>& polygons, double stre
   return isFull;
 }
 
-// For polygons that cross themselves: crossings with the lattice lie up to half a quantum beside
-// their edge, which is enough in narrow places.
+// Fills a polygon that crosses itself. Crossings with the lattice lie up to half a quantum beside
+// their edge, which is enough for this in narrow places. False when a part stayed empty.
 bool dglFacetMesh::fillUntangled(const Polygon& polygon, double stretch) {
   std::vector<dglPlace> places;
   for (int32_t vertex : polygon) places.push_back(vertices_[vertex].place);
@@ -212,7 +214,7 @@ const double* dglFacetMesh::position(int32_t number) {
 
 namespace {
 
-// The vertex of the shape's mesh at a place of the surface.
+// Adds a vertex to the shape's mesh, with the normal of the surface at the given place.
 dotVertex* dglTrimVertex(const dglTrimContext* context, const dglPlace& place,
                          const float position[3]) {
   double uv[2], normal[3];
@@ -228,7 +230,7 @@ dotVertex* dglTrimVertex(const dglTrimContext* context, const dglPlace& place,
 
 }  // namespace
 
-// The positions in single precision, of the vertices that are in use. False when one has none.
+// Sets the positions of all used vertices in single precision. False when a vertex has none.
 bool dglFacetMesh::listPositions(std::vector<std::array<float, 3>>* positions) {
   double size = 0;
   std::vector<bool> isUsed(vertices_.size());
@@ -243,7 +245,8 @@ bool dglFacetMesh::listPositions(std::vector<std::array<float, 3>>* positions) {
       for (int i = 0; i < 3; i++) size = std::max(size, std::fabs(point[i]));
     }
   }
-  // Sines of whole turns are almost 0. Without the noise both sides of a seam have the same place.
+  // The sine of a whole turn is only almost 0. Such noise becomes 0, so that both sides of a seam
+  // have the same position.
   constexpr double kNoise = 1e-11;
   positions->resize(vertices_.size());
   for (size_t i = 0; i < vertices_.size(); i++) {
@@ -275,7 +278,7 @@ bool dglFacetMesh::emit() {
       }
       corners[i] = made[corner];
     }
-    // In a pole two corners are one point.
+    // At a pole, two corners are the same point.
     if (corners[0]->coord == corners[1]->coord || corners[1]->coord == corners[2]->coord ||
         corners[2]->coord == corners[0]->coord) {
       continue;

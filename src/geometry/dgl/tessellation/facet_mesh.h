@@ -1,6 +1,6 @@
-// Inside the library: the triangles of one face while they are still places in its parameter plane.
+// Inside the library: the triangles of one face while they are still in its parameter plane.
 //
-// A place is one vertex, whoever asks for it.
+// Each place has only one vertex.
 #pragma once
 
 #include <algorithm>
@@ -16,30 +16,30 @@
 struct dglGridPoint;
 struct dglTrimContext;
 
-// The strongest reason why a vertex is there.
+// Why a vertex exists. When there are several reasons, the first in this list counts.
 enum class dglFacetRole : uint8_t {
-  CORNER,    // of a trim polygon
-  CROSSING,  // of a trim polygon with the lattice: the face can do without it
+  CORNER,    // corner of a trim polygon
+  CROSSING,  // a trim polygon crosses the lattice; the face can do without this vertex
   LATTICE,
 };
 
 struct dglFacetVertex {
   dglPlace place;
   dglFacetRole role;
-  int32_t firstUse = -1;  // 3 * triangle + corner, or -1
-  int32_t twin = -1;      // a corner next to it, whose place in space it takes; or -1
-  int32_t busy = -1;      // number of the clean-up's last round that changed something beside it
+  int32_t firstUse = -1;  // a corner that uses the vertex: 3 * triangle + corner, or -1
+  int32_t twin = -1;      // a corner next to it, whose position in space it takes; or -1
+  int32_t busy = -1;      // last round of dglRemoveInRounds that changed something beside it
   bool isPlaced = false;
-  bool isShared = false;    // other faces have the position too, so it stays as it is
-  double position[3] = {};  // when `isPlaced`
+  bool isShared = false;    // other faces have the same position, so it must not change
+  double position[3] = {};  // valid when `isPlaced`
 };
 
 struct dglFacet {
   std::array<int32_t, 3> corners;  // counter-clockwise; the first is -1 when the triangle is gone
-  std::array<int32_t, 3> nextUse;  // of each corner, as in dglFacetVertex
+  std::array<int32_t, 3> nextUse;  // for each corner: the next use of its vertex, like firstUse
 };
 
-// A triangle where it lies in space and in the parameters.
+// A triangle with its corners in space and in the surface's parameters.
 struct dglPlacedFacet {
   dmdVector points[3];
   double uv[3][2];
@@ -49,7 +49,7 @@ struct dglPlacedFacet {
     const dmdVector a = points[1] - points[0], b = points[2] - points[0];
     return std::max({squaredLength(a), squaredLength(b), squaredLength(b - a)});
   }
-  // The parameters of a place in the triangle.
+  // Computes the parameters of a place that is given by its shares of the corners.
   void mix(const double shares[3], double place[2]) const {
     for (int k = 0; k < 2; k++) {
       place[k] = shares[0] * uv[0][k] + shares[1] * uv[1][k] + shares[2] * uv[2][k];
@@ -57,8 +57,8 @@ struct dglPlacedFacet {
   }
 };
 
-// Removes vertices by `remove(vertex, round)`, until it answers false for all that are left. In
-// each round about every second one along an edge goes, so that no fan grows large.
+// Calls `remove(vertex, round)` for all vertices, in rounds, until it returns false for all that
+// are left. Each round removes about every second vertex along an edge, so that no fan grows large.
 template <class Remove>
 void dglRemoveInRounds(std::vector<int32_t> vertices, const Remove& remove) {
   size_t before = 0;
@@ -79,34 +79,36 @@ class dglFacetMesh {
     vertices_[vertex].twin = corner;
   }
 
-  // Puts a vertex where the faces beside this one have it.
+  // Gives a vertex the position that it has in the neighbouring faces.
   void share(int32_t vertex, const std::array<double, 3>& position);
 
-  // Fills what lies to the left of these polygons, which may touch each other and themselves.
-  // `stretch`: how long a quantum of v is on the surface, by that of u. False when a part of it
-  // stayed empty.
+  // Fills the area to the left of these polygons, which may touch each other and themselves, with
+  // triangles. `stretch` is the length of a quantum of v on the surface, divided by that of u.
+  // False when a part of the area stayed empty.
   bool addPolygons(const std::vector<std::vector<int32_t>>& polygons, double stretch);
   void addTriangle(const std::array<int32_t, 3>& corners);
 
-  // Where an edge of the face passes the lattice, the neighbouring face has no vertex. So those go,
-  // except for places where an edge of the parameter plane is a single point (facet_clean.cpp).
+  // Removes the vertices where an edge of the face crosses the lattice, since the neighbouring face
+  // has none there. Those on an edge that is a single point in space stay (facet_clean.cpp).
   void removeCrossings(double stretch);
 
-  // Next to the edges of a curved face slivers may face the wrong way. They get another shape, by
-  // the turn of a side or the loss of a point of the lattice.
+  // Removes slivers that face the wrong way, as may occur next to the edges of a curved face, by
+  // turning one of their sides or removing a point of the lattice.
   void removeSlivers(double stretch);
 
-  // Brings triangles from number `first` on within a chord height of the surface.
+  // Brings triangles to within a chord height of the surface: those from index `first` on, and all
+  // that have a corner on an edge of the face.
   void refine(size_t first);
 
-  // The corners that only the parameter plane needed go (facet_bends.cpp).
+  // Removes the corners that only the parameter plane needed (facet_bends.cpp).
   void removeBends();
 
-  // Last of all: no side within the face stays longer than the limit.
+  // Halves all sides inside the face that are longer than the limit. To be called last.
   void shortenSides();
   size_t countTriangles() const { return triangles_.size(); }
 
-  // Adds everything to the context's group. False after a report; the group is as before then.
+  // Adds all triangles to the context's group. False after a reported error; the group is unchanged
+  // then.
   bool emit();
 
  private:
@@ -117,11 +119,11 @@ class dglFacetMesh {
   bool cut(const Polygon& polygon, double stretch, Triangles* triangles) const;
   bool fillUntangled(const Polygon& polygon, double stretch);
 
-  // The triangles round a vertex. The outline leads round them counter-clockwise, without the
+  // The triangles round a vertex. The outline runs round them counter-clockwise, without the
   // vertex.
   struct Fan {
     std::vector<int32_t> triangles;
-    Polygon outline;  // empty when they aren't a single fan
+    Polygon outline;  // empty when the triangles don't form a single fan
     bool isClosed;
   };
   Fan findFan(int32_t vertex) const;
@@ -134,36 +136,37 @@ class dglFacetMesh {
   bool isOnEdge(int32_t vertex, const Polygon& outline);
   void improve(int32_t triangle, double stretch);
   double rateShape(const Triangles& triangles, const dmdVector& up);
-  int32_t findTriangle(int32_t a, int32_t b) const;  // the one to the left of a side, or -1
+  int32_t findTriangle(int32_t a, int32_t b) const;  // the triangle to the left of side a-b, or -1
   bool isFolded(const std::array<int32_t, 3>& corners, const dglPlacedFacet& facet);
   const double* normal(int32_t vertex);  // null where the surface has none
   bool turnSide(int32_t triangle, int side, const double up[3]);
   void insertVertex(int32_t triangle, int side);
   void bringCloser(int32_t triangle);
 
-  // How far triangles leave the surface, by their middles and those of their sides. Infinite when
-  // one is turned over, or when it is more than `most`.
+  // Returns how far the triangles leave the surface, at their middles and the middles of their
+  // sides. Infinite when a triangle is turned over or the distance exceeds `most`.
   double measureHeight(const Triangles& triangles, const double up[3], double most);
   bool followsSurface(const Triangles& triangles, const double up[3], double tolerance) {
     return measureHeight(triangles, up, tolerance) <= tolerance;
   }
 
-  // The vertex that stands for this one in space.
+  // Returns the vertex whose position in space this one has.
   int32_t inSpace(int32_t vertex) const {
     const dglFacetVertex& at = vertices_[vertex];
     return at.twin >= 0 && at.role != dglFacetRole::CORNER ? at.twin : vertex;
   }
   bool listPositions(std::vector<std::array<float, 3>>* positions);
   const double* position(int32_t vertex);  // null where the surface has none
-  bool locate(const std::array<int32_t, 3>& corners, dglPlacedFacet* facet);  // false for the same
+  // Returns false when a corner has no position.
+  bool locate(const std::array<int32_t, 3>& corners, dglPlacedFacet* facet);
 
   const dglTrimContext* context_;
   std::vector<dglFacetVertex> vertices_;
   std::vector<dglFacet> triangles_;
   struct Normal {
     double up[3];
-    int8_t status = 1;  // 0: known, -1: there is none, 1: nobody has asked
+    int8_t status = 1;  // 0: known, -1: there is none, 1: not computed yet
   };
-  std::vector<Normal> normals_;  // of the vertices, as far as `normal` was asked for them
+  std::vector<Normal> normals_;  // by vertex; computed by `normal` on demand
   std::unordered_map<dglPlace, int32_t, dglPlaceHash> byPlace_;
 };

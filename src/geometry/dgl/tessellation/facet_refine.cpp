@@ -1,6 +1,6 @@
-// Where vertices went from the edges of the face, the triangles that took their places may reach
-// across a bend of the surface. Another diagonal helps, or a vertex in the middle of a side. That also
-// shortens sides that are too long.
+// Brings triangles closer to the surface. After vertices were removed from the edges of the face,
+// the new triangles may reach across a bend of the surface. They get another diagonal, or a vertex
+// in the middle of a side, which also shortens sides that are too long.
 
 #include <algorithm>
 #include <cmath>
@@ -17,12 +17,12 @@
 
 namespace {
 
-// Places of a triangle, as shares of its corners.
+// Places in a triangle, as shares of its corners.
 constexpr double kMiddle[3] = {1.0 / 3, 1.0 / 3, 1.0 / 3};
 constexpr double kMiddlesOfSides[3][3] = {{0.5, 0.5, 0}, {0, 0.5, 0.5}, {0.5, 0, 0.5}};
 
-// How far the surface lies from the triangle's plane at a place of the triangle. Infinite where the
-// surface has no point.
+// Returns how far the surface is from the triangle's plane at a place of the triangle. Infinite
+// where the surface has no point.
 double heightAt(const dglSurface* surface, const dglPlacedFacet& facet, const double shares[3]) {
   double uv[2], point[3];
   facet.mix(shares, uv);
@@ -32,8 +32,8 @@ double heightAt(const dglSurface* surface, const dglPlacedFacet& facet, const do
   return size > 0 ? std::fabs(dot(dmdVector(point) - facet.points[0], normal)) / size : 0;
 }
 
-// How far a triangle that is turned over reaches back over its longest side; 0 for others. Beside a
-// hollow edge of the face the next triangle covers as much outside of it.
+// Returns how far a triangle that is turned over reaches back over its longest side, or 0 for other
+// triangles. Beside a hollow edge of the face, the next triangle covers as much outside the face.
 double overlap(const dglSurface* surface, const dglPlacedFacet& facet) {
   const double longest = std::sqrt(facet.longestSquared());
   double uv[2], up[3];
@@ -63,7 +63,7 @@ double dglFacetMesh::measureHeight(const Triangles& triangles, const double up[3
     dglPlacedFacet facet;
     if (!locate(corners, &facet)) return kInfinity;
     if (dot(facet.normal(), up) < 0) {
-      // Where the surface turns over within a few triangles, its own normal counts.
+      // Where the surface turns over within a few triangles, compare with its normal here.
       double uv[2], here[3];
       facet.mix(kMiddle, uv);
       if (dglSurfaceGetNormal(surface, uv, here) || dot(facet.normal(), here) < 0) return kInfinity;
@@ -78,7 +78,8 @@ double dglFacetMesh::measureHeight(const Triangles& triangles, const double up[3
   return highest;
 }
 
-// Turns the side that a triangle shares with its neighbour, if both are close to the surface then.
+// Replaces the side that a triangle shares with its neighbour by the other diagonal, if both new
+// triangles are close to the surface.
 bool dglFacetMesh::turnSide(int32_t number, int side, const double up[3]) {
   const auto& corners = triangles_[number].corners;
   const int32_t p = corners[side], q = corners[(side + 1) % 3], apex = corners[(side + 2) % 3];
@@ -96,7 +97,8 @@ bool dglFacetMesh::turnSide(int32_t number, int side, const double up[3]) {
   return true;
 }
 
-// Puts a vertex into the middle of a side, or of the triangle for -1, if there is room for it.
+// Inserts a vertex in the middle of a side, or of the triangle when `side` is -1, if there is room
+// for it.
 void dglFacetMesh::insertVertex(int32_t number, int side) {
   const std::array<int32_t, 3> corners = triangles_[number].corners;
   std::vector<int32_t> old = {number};
@@ -121,8 +123,8 @@ void dglFacetMesh::insertVertex(int32_t number, int side) {
     const int32_t next = outline[(i + 1) % outline.size()];
     if (dglTurn(place, vertices_[outline[i]].place, vertices_[next].place) <= 0) return;
   }
-  // Next to another vertex it would be taken for that one.
-  constexpr double kApart = 0.05;  // of the chord height
+  // Very close to another vertex, the new one would be merged with it.
+  constexpr double kApart = 0.05;  // relative to the chord height
   const double apart = kApart * context_->limits.maxChordHeight;
   double uv[2], point[3];
   dglTrimParameters(context_, place, uv);
@@ -150,7 +152,7 @@ const double* dglFacetMesh::normal(int32_t vertex) {
   return normal.status == 0 ? normal.up : nullptr;
 }
 
-// Whether the surface turns over within a triangle. The other half of that covers nothing.
+// Whether the surface folds back within a triangle, so that the triangle covers only a part of it.
 bool dglFacetMesh::isFolded(const std::array<int32_t, 3>& corners, const dglPlacedFacet& facet) {
   constexpr double kBack = -0.5;  // cosine; sharp bends turn by less within a triangle
   const uint8_t type = context_->surface->type;
@@ -162,8 +164,8 @@ bool dglFacetMesh::isFolded(const std::array<int32_t, 3>& corners, const dglPlac
   for (int i = 0; i < 3; i++) {
     const double* there = normal(corners[i]);
     if (!there || dot(up, there) >= kBack * area) continue;
-    // In an apex a normal says nothing about the triangle. Next to it one does.
-    constexpr double kNext = 0.1;  // of the way to each of the other corners
+    // At an apex, a normal says nothing about the triangle, so take one beside it.
+    constexpr double kNext = 0.1;  // share of each of the other corners
     double shares[3] = {kNext, kNext, kNext}, uv[2], here[3];
     shares[i] = 1 - 2 * kNext;
     facet.mix(shares, uv);
@@ -178,7 +180,7 @@ void dglFacetMesh::bringCloser(int32_t number) {
   const std::array<int32_t, 3> corners = triangles_[number].corners;
   dglPlacedFacet facet;
   if (!locate(corners, &facet)) return;
-  // A side on the edge of the face stays as it is.
+  // Sides on the edge of the face must not change.
   const auto isInside = [&](int side) {
     return findTriangle(corners[(side + 1) % 3], corners[side]) >= 0;
   };
@@ -217,7 +219,8 @@ void dglFacetMesh::bringCloser(int32_t number) {
 void dglFacetMesh::refine(size_t first) {
   if (context_->surface->type == DGL_SURFACE_PLANE) return;
   const auto isAtEdge = [this](int32_t v) { return vertices_[v].role == dglFacetRole::CORNER; };
-  // Halves of a side are four times closer to the surface, so this is far more than it takes.
+  // Halving a side brings it four times closer to the surface, so far fewer triangles than this are
+  // needed.
   const size_t most = 9 * triangles_.size();
   for (size_t i = 0; i < triangles_.size() && triangles_.size() < most; i++) {
     const auto& corners = triangles_[i].corners;
@@ -227,9 +230,10 @@ void dglFacetMesh::refine(size_t first) {
   }
 }
 
-// A side is halved when it is the longest one of both its triangles. All new sides are shorter then,
-// by an eighth at least on a plane (M.-C. Rivara, New longest-edge algorithms, 1997). In an
-// almost flat triangle another vertex is where the middle would be: a turn of the side leads there.
+// A side is halved when it is the longest one of both its triangles. All new sides are then
+// shorter, on a plane by at least an eighth (M.-C. Rivara, New longest-edge algorithms, 1997). In
+// an almost flat triangle, the middle may already have another vertex; the side is then replaced by
+// the other diagonal.
 void dglFacetMesh::shortenSides() {
   const double longest = context_->limits.maxEdgeLength;
   if (!(longest > 0)) return;

@@ -1,5 +1,6 @@
-// Slivers lie where the lattice passes close to an edge of the face. In the parameter plane they
-// run the right way, but a surface that is curved may have them face backwards.
+// Improves slivers, very thin triangles that arise where the lattice passes close to an edge of the
+// face. They run the right way in the parameter plane, but on a curved surface they may face
+// backwards.
 
 #include <algorithm>
 #include <cmath>
@@ -19,7 +20,7 @@ int32_t dglFacetMesh::findTriangle(int32_t a, int32_t b) const {
   return -1;
 }
 
-// The worst of some triangles: the greater, the better their shape, and negative when one faces
+// Rates the worst of some triangles. Higher is better; a negative value means that a triangle faces
 // away from `up`.
 double dglFacetMesh::rateShape(const Triangles& triangles, const dmdVector& up) {
   double worst = 1;
@@ -37,13 +38,12 @@ double dglFacetMesh::rateShape(const Triangles& triangles, const dmdVector& up) 
   return worst;
 }
 
-// Turns the longest side of a sliver; or removes the corner opposite to it, if that is a point of
-// the lattice.
+// Replaces the longest side of a sliver by the other diagonal. If that doesn't help, removes the
+// opposite corner, provided that it is a point of the lattice.
 void dglFacetMesh::improve(int32_t number, double stretch) {
-  // Heights by the longest side.
-  constexpr double kThin = 0.25;  // all that may face backwards
-  constexpr double kSliver =
-      0.05;  // bad in any case; a greater value turns more sides than need to
+  // Heights relative to the longest side.
+  constexpr double kThin = 0.25;    // triangles that are less thin don't face backwards
+  constexpr double kSliver = 0.05;  // bad even if it faces the right way
   constexpr double kBetter = 1.01;  // smaller gains aren't worth a change
   std::array<int32_t, 3> corners = triangles_[number].corners;
   const double *a = position(corners[0]), *b = position(corners[1]), *c = position(corners[2]);

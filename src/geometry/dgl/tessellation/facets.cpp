@@ -1,6 +1,8 @@
+// Cuts the squares of the lattice along the trim polygons.
+//
 // The part of a face that lies in one square is bounded by pieces of the square's border and of the
-// polygons. Its outline is walked with the inside on the left: along the border up to the next
-// polygon, along that until it leaves the square, and on along the border.
+// polygons. Its outline is followed with the inside on the left: along the border to the next
+// polygon, along the polygon until it leaves the square, and on along the border.
 
 #include "geometry/dgl/tessellation/facets.h"
 
@@ -17,12 +19,13 @@
 
 namespace {
 
-// A place on the border of a square, counter-clockwise: a point of the lattice or a crossing.
+// A place on the border of a square: a point of the lattice, or a crossing with a polygon. Stops
+// are listed counter-clockwise.
 struct Stop {
   int32_t vertex;
   const dglGridCrossing* crossing;  // null for a point of the lattice
-  bool insideBehind;                // the border behind it belongs to the face
-  int32_t partner = -1;             // where the polygon of the crossing passes the border next
+  bool insideBehind;                // the border after this stop is inside the face
+  int32_t partner = -1;             // stop at which the crossing's polygon meets the border next
   bool used = false;
 };
 
@@ -48,11 +51,11 @@ class SquareCutter {
   dglTrimContext* context_;
   dglFacetMesh* mesh_;
   std::vector<Stop> stops_;
-  std::vector<int32_t> crossings_;              // numbers of those stops, by polygon
+  std::vector<int32_t> crossings_;  // indices of the stops that are crossings, by polygon
   std::vector<std::vector<int32_t>> sections_;  // the outlines of the face's parts
 };
 
-// How long a quantum along v is in the square, by one along u.
+// Returns the length of a quantum of v in the square, divided by that of a quantum of u.
 double stretchOf(const dglGridSquare* square) {
   dglGridPoint* const* p = square->corners;
   const auto perQuantum = [&](int a, int b, int c, int d, int direction) {
@@ -102,7 +105,8 @@ void SquareCutter::listStops(const dglGridSquare* square) {
   }
 }
 
-// Along each polygon the crossings lead by turns into the square and out of it.
+// Finds for each crossing where its polygon meets the border next. False unless each polygon enters
+// and leaves the square by turns.
 bool SquareCutter::findPartners() {
   std::sort(crossings_.begin(), crossings_.end(), [this](int32_t a, int32_t b) {
     const dglGridCrossing &x = *stops_[a].crossing, &y = *stops_[b].crossing;
@@ -128,7 +132,7 @@ bool SquareCutter::findPartners() {
                      [this](int32_t stop) { return stops_[stop].partner >= 0; });
 }
 
-// Adds the corners of the polygon between two places where it passes the border.
+// Adds the corners of the polygon between two of its crossings with the border.
 void SquareCutter::followPolygon(const Stop& from, const Stop& to) {
   const std::vector<dglPlace>& points = context_->polygons[from.crossing->polygon].points;
   const auto count = static_cast<int32_t>(points.size());
@@ -143,7 +147,8 @@ void SquareCutter::followPolygon(const Stop& from, const Stop& to) {
   }
 }
 
-// The part of the face that begins behind a crossing.
+// Adds the outline of the part of the face that begins at the crossing `start`. False when the
+// crossings contradict each other.
 bool SquareCutter::saveInside(size_t start) {
   sections_.emplace_back();
   size_t i = start;
@@ -188,7 +193,7 @@ bool SquareCutter::cut(const dglGridSquare* square) {
   return mesh_->addPolygons(sections_, stretchOf(square));
 }
 
-// A polygon that lies in a square alone.
+// Fills a polygon that lies alone in a square.
 bool fillPolygon(dglTrimContext* context, dglFacetMesh* mesh, const dglGridSquare* square) {
   dglTrimPolygon& polygon = context->polygons[square->polygon];
   polygon.side = dglTrimSide::OUTER;
@@ -199,9 +204,10 @@ bool fillPolygon(dglTrimContext* context, dglFacetMesh* mesh, const dglGridSquar
   return mesh->addPolygons({outline}, stretchOf(square));
 }
 
-// First of all, so that points of the lattice that lie on an edge of the face count as crossings
-// for all squares around them. One next to a corner of its polygon takes the corner's place in
-// space, and so does one on a side that is a single point.
+// Makes the vertices of all crossings. This has to come first, so that points of the lattice on an
+// edge of the face count as crossings in all squares around them. A crossing next to a corner of
+// its polygon takes the corner's position in space, and so does one on a side that is a single
+// point.
 void makeCrossingVertices(dglTrimContext* context, dglFacetMesh* mesh) {
   for (auto& ofDirection : context->grid.crossings) {
     for (std::vector<dglGridCrossing>& crossings : ofDirection) {
@@ -228,7 +234,8 @@ void makeCrossingVertices(dglTrimContext* context, dglFacetMesh* mesh) {
   }
 }
 
-// "dgl_RMV_BOGUSVERT" is read once; a number other than 0 keeps the crossings.
+// Whether vertices at crossings are kept: when the environment variable "dgl_RMV_BOGUSVERT", which
+// is read once, is a number other than 0.
 bool keepsCrossings() {
   static const bool keeps = [] {
     const char* text = plat::GetEnv("dgl_RMV_BOGUSVERT");

@@ -1,13 +1,15 @@
-// Inside the library: the triangles of a trimmed face.
+// Inside the library: cuts a trimmed face into triangles.
 //
-// The facets are made in the parameter plane, where everything is decided exactly, and go into the
-// mesh of the shape when they are complete. Inside is what an odd number of polygons surrounds.
+// The triangles are made in the parameter plane, where everything is decided exactly, and are added
+// to the mesh of the shape when all are complete. A place is inside the face when an odd number of
+// polygons surrounds it.
 #pragma once
 
 #include "geometry/dgl/tessellation/exact.h"
 
 struct dglTrimContext;
 
-// Cuts the lattice along the polygons and fills the context's group. Polygons learn whether they
-// are holes. 0, or -1 after a report: then the group stays as it was.
+// Cuts the lattice along the polygons and adds the triangles to the context's group. Also finds out
+// which polygons are holes. Returns 0, or -1 after it has reported an error; the group is unchanged
+// then.
 int dglTrimFacets(dglTrimContext* context);

@@ -34,12 +34,13 @@ void reportTooFine() {
   dpgError(DGL_ERROR_GEOMETRY, 2, "A face takes too many triangles for its limits\n");
 }
 
-[[maybe_unused]] bool isNumbered(const dglGrid& grid, int direction) {  // by dglGridLineIntersect
+// Whether dglGridLineIntersect has run.
+[[maybe_unused]] bool isNumbered(const dglGrid& grid, int direction) {
   return !grid.crossings[direction][0].empty() || !grid.crossings[direction][1].empty();
 }
 
-// Whether all polygons lie inside of the outermost lines. Loops that make no sense can be repaired
-// into others that don't.
+// Whether all polygons lie inside the outermost lines. The repair of loops that make no sense may
+// give polygons that don't.
 bool surrounds(const std::vector<int64_t> lines[2], const std::vector<dglTrimPolygon>& polygons) {
   return std::all_of(polygons.begin(), polygons.end(), [=](const dglTrimPolygon& polygon) {
     return lines[0].front() < polygon.low[0] && polygon.high[0] < lines[0].back() &&
@@ -51,7 +52,7 @@ bool surrounds(const std::vector<int64_t> lines[2], const std::vector<dglTrimPol
 
 int dglGridCreateLattice(dglTrimContext* context, const std::vector<double>& u,
                          const std::vector<double>& v) {
-  // More than polygons and lines move when they are brought together.
+  // Larger than any distance by which polygons and lines are moved to coincide.
   constexpr int64_t kBorder = 10 * kTrimNarrow;
   assert(u.size() > 1 && std::is_sorted(u.begin(), u.end()));
   assert(v.size() > 1 && std::is_sorted(v.begin(), v.end()));
@@ -141,7 +142,8 @@ dglGridSquare* dglGridSquareSubDivide(dglTrimContext* context, dglGridSquare* sq
 
 namespace {
 
-// How many pieces the limit asks for in a direction: by the two sides and the middle line.
+// Returns into how many pieces the length limit divides a square in one direction, judged by its
+// two sides and its middle line.
 int64_t countPieces(const dglTrimContext* context, const dglGridSquare* square, int direction) {
   const dglGridPoint *low = square->corners[0], *high = square->corners[2];
   const auto at = [&](double along, int64_t twiceAcross) {
@@ -162,7 +164,7 @@ int64_t countPieces(const dglTrimContext* context, const dglGridSquare* square, 
   return static_cast<int64_t>(std::min(std::ceil(longest / context->limits.maxEdgeLength), kMost));
 }
 
-// Into `count` equal pieces, from the top so that the square stays the first one. Returns the last.
+// Cuts a square into `count` equal pieces, of which it becomes the first. Returns the last one.
 dglGridSquare* cutEqually(dglTrimContext* context, dglGridSquare* square, int direction,
                           int64_t count) {
   const int64_t from = square->corners[0]->place[direction];

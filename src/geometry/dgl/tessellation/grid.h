@@ -1,10 +1,10 @@
-// Inside the library: the lattice on which a face is turned into triangles.
+// Inside the library: the lattice by which a face is cut into triangles.
 //
-// Points of the parameter plane, joined by edges along u and v, with squares between them. Squares
-// are cut in two; a cut also puts its new points onto the edges of the neighbours, so a side of a
-// square may hold more points than its corners: follow `links`.
+// It consists of points of the parameter plane, edges along u and v that join them, and squares
+// between the edges. Cutting a square in two also adds points to the edges of its neighbours, so a
+// side of a square may have more points than its two corners: follow `links`.
 //
-// The outermost lines lie a little outside of the surface's ranges, so no polygon touches them.
+// The outermost lines lie a little outside the surface's ranges, so no polygon touches them.
 #pragma once
 
 #include <cstdint>
@@ -18,7 +18,7 @@ struct dglCurve;
 struct dglSurface;
 struct dglTrimContext;
 
-// Where an edge or a link leads to. The opposite direction is `direction ^ 2`.
+// The direction in which an edge or a link leads. The opposite direction is `direction ^ 2`.
 enum dglGridDirection : int { DGL_UP_U = 0, DGL_UP_V = 1, DGL_DOWN_U = 2, DGL_DOWN_V = 3 };
 
 struct dglGridEdge;
@@ -27,16 +27,16 @@ struct dglGridPoint {
   dglPlace place;
   double position[3];
   dglGridEdge* links[4];  // by dglGridDirection; null at the border
-  int32_t vertex = -1;    // in the facets (facets.h)
+  int32_t vertex = -1;    // its number in dglFacetMesh, or -1
 };
 
-// From `start` to the next point in the direction u or v.
+// An edge from `start` to the next point in the direction of u or v.
 struct dglGridEdge {
   dglGridPoint* start;
   dglGridPoint* end;
 
-  // The crossings from `first` to before `last` lie between the ends, for the squares below (0) and
-  // above (1) the line.
+  // Indices of the first crossing between the ends and of the one after the last, for the squares
+  // below [0] and above [1] the line.
   int32_t first[2] = {};
   int32_t last[2] = {};
 };
@@ -44,60 +44,66 @@ struct dglGridEdge {
 struct dglGridSquare {
   dglGridSquare* next;
   dglGridPoint* corners[4];  // counter-clockwise from the lowest
-  int32_t cutsU;             // how many cuts across u made it
+  int32_t cutsU;             // number of cuts across u that led to this square
   int32_t cutsV;
-  int32_t polygon;  // the one that lies in it alone, or -1
-  bool done;        // no polygon comes near it
+  int32_t polygon;  // index of a polygon that lies alone in the square, or -1
+  bool done;        // no polygon is near, so the square stays empty
 };
 
-// They and their triangles take some hundred MB. A face that wants more has a wrong limit.
+// Squares of one face. They and their triangles take some hundred MB; a face that needs more has a
+// wrong limit.
 constexpr size_t kMostGridSquares = 1 << 20;
 
 struct dglGrid {
   std::deque<dglGridPoint> gridPoints;
   std::deque<dglGridEdge> edges[2];  // along u, along v
   std::deque<dglGridSquare> store;
-  dglGridSquare* squares = nullptr;  // in order; a cut puts the new one behind the old one
+  dglGridSquare* squares = nullptr;  // a list; a cut inserts the new square after the old one
 
-  // Of the lines along u and along v, for the squares below and above them (grid_line.h).
+  // Crossings with the lines along u [0] and along v [1], for the squares below [0] and above [1]
+  // these lines (grid_line.h).
   std::vector<dglGridCrossing> crossings[2][2];
 };
 
-// The lattice that the surface needs to stay within the chord height. False after a report.
+// Creates the lattice that the surface needs to stay within the chord height. False after a
+// reported error.
 bool dglGridCreate(dglTrimContext* context);
 
-// Cuts all squares until no side is longer than the limit, where there is one. False, after a
-// report, when the lattice has too many squares, before or by that.
+// Cuts squares until no side is longer than the length limit, if there is one. False after it has
+// reported that the lattice has too many squares.
 bool dglGridSplitLong(dglTrimContext* context);
 
-// Cuts across u (0) or v (1) at a value, in quanta. The square keeps the lower part; the other one
-// is the result and follows it. Null when the value isn't inside or the surface has no point there.
-// All cuts come before dglGridLineIntersect, which numbers the crossings of each edge.
+// Cuts a square across u (`direction` 0) or v (1) at `value`, in quanta. The square keeps the lower
+// part. Returns the upper part, which follows it in the list, or null when the value isn't inside
+// the square or the surface has no point there. Make all cuts before dglGridLineIntersect, which
+// numbers the crossings of each edge.
 dglGridSquare* dglGridSquareSubDivide(dglTrimContext* context, dglGridSquare* square, int direction,
                                       int64_t value);
 
-// Cuts squares that hold a whole polygon and something else, and sets `polygon` and `done`. -1 when
-// that can't be done.
+// Cuts squares that contain a whole polygon and something else, and sets `polygon` and `done` of
+// all squares. Returns 0, or -1 when that isn't possible.
 int dglGridSquareClassify(dglTrimContext* context);
 
 // ---- Steps
 
-// At least two ascending values each. -1 where the surface has no point, and for too many squares.
+// Creates the lattice from the values of its lines, at least two in each direction, ascending.
+// Returns 0, or -1 when the surface has no point somewhere or there are too many squares.
 int dglGridCreateLattice(dglTrimContext* context, const std::vector<double>& u,
                          const std::vector<double>& v);
 
-dglGridPoint* dglGridPointCreate(dglTrimContext* context, const dglPlace& place);  // or null
+// Returns null where the surface has no point.
+dglGridPoint* dglGridPointCreate(dglTrimContext* context, const dglPlace& place);
 dglGridEdge* dglGridEdgeCreate(dglTrimContext* context, int direction, dglGridPoint* start,
                                dglGridPoint* end);
 
-// The point on a side from a to b, which is made when there is none yet.
+// Returns the point at `value` on the side from `a` to `b`, and makes it when there is none yet.
 dglGridPoint* dglGridEdgeSubDivide(dglTrimContext* context, int direction, dglGridPoint* a,
                                    dglGridPoint* b, int64_t value);
 
-// For a lattice of one square.
+// Cuts the lattice of a NURB surface until it follows the surface. So far it has a single square.
 void dglGridRefineNurbLattice(dglTrimContext* context);
 
 enum dglGridCut : int { DGL_CUT_U = 0x1, DGL_CUT_V = 0x2 };
 
-// Which cuts bring a square closer to the surface; 0 when it is close enough.
+// Returns which cuts bring a square closer to the surface, or 0 when it is close enough.
 int dglGridSquareTestNurb(const dglTrimContext* context, const dglGridSquare* square);

@@ -1,5 +1,5 @@
-// Squares are cut until none holds a whole polygon beside anything else. Then the inside of every
-// square is in pieces that each reach the square's border.
+// Cuts squares until none contains a whole polygon and something else. Then every part of the face
+// in a square reaches the square's border, except for a polygon that lies alone in it.
 
 #include <algorithm>
 #include <vector>
@@ -33,7 +33,7 @@ Box boxOf(const dglGridSquare* square) {
   return {square->corners[0]->place, square->corners[2]->place};
 }
 
-constexpr double kShare = 0.3;  // of the room for a cut; any place in it would do
+constexpr double kShare = 0.3;  // position of a cut in the room that it has; any would do
 
 struct Cut {
   int direction;
@@ -59,7 +59,8 @@ class Classifier {
   std::vector<Box> boxes_;
 };
 
-// A sweep along u: only boxes that reach a square's column are compared with it.
+// Lists the polygons whose boxes overlap each square. A sweep along u compares only boxes that
+// reach the square's column.
 std::vector<Candidate> Classifier::listCandidates() const {
   std::vector<Candidate> candidates;
   for (dglGridSquare* square = context_->grid.squares; square; square = square->next) {
@@ -73,7 +74,8 @@ std::vector<Candidate> Classifier::listCandidates() const {
   for (size_t i = 0; i < order.size(); i++) order[i] = static_cast<int32_t>(i);
   std::sort(order.begin(), order.end(),
             [this](int32_t a, int32_t b) { return boxes_[a].low[0] < boxes_[b].low[0]; });
-  // A box joins when a square's far side is beyond its start, so the column may hold it early.
+  // A box becomes active when any square so far reaches it, which may be too early for the next
+  // square.
   auto upcoming = order.begin();
   int64_t reach = INT64_MIN;
   for (Candidate& candidate : candidates) {
@@ -91,9 +93,11 @@ std::vector<Candidate> Classifier::listCandidates() const {
   return candidates;
 }
 
-// Between one polygon and all the others, closer to the one.
+// Finds a cut that separates one polygon from all the others and is closer to the one. False when
+// there is none.
 bool Classifier::findGap(const std::vector<int32_t>& inside, Cut* cut) const {
-  // The two outermost boxes on each side tell where the others of any polygon end.
+  // The outermost value of all polygons on one side, and the second one, which is the outermost of
+  // the others for the polygon `holder`.
   struct Extreme {
     int64_t first, second;
     int32_t holder;
@@ -136,7 +140,7 @@ bool Classifier::findGap(const std::vector<int32_t>& inside, Cut* cut) const {
   return false;
 }
 
-// Through the first polygon and as many of the others as one cut can meet.
+// Returns a cut through the first polygon and as many of the others as possible.
 Cut Classifier::chooseCut(const std::vector<int32_t>& inside) const {
   const Box& first = boxes_[inside[0]];
   dglPlace low = first.low, high = first.high;

@@ -1,5 +1,5 @@
-// The lattice of each kind of surface. The values along u and v are those at which a polyline along
-// the surface's most curved line in that direction has its corners.
+// Creates the lattice for each kind of surface. Its lines are at the values of u and v at which a
+// polyline along the surface's most curved line in that direction has its corners.
 
 #include <algorithm>
 #include <cmath>
@@ -22,16 +22,17 @@ using Values = std::vector<double>;
 
 constexpr double kHalfTurn = std::numbers::pi;
 
-// The corners of a polyline along the surface, and how far the surface leaves it.
+// The parameters at the corners of a polyline along the surface, and how far the surface leaves the
+// polyline.
 struct Lines {
   Values values;
   double height = 0;
 };
 
-// Over a range of a curve's parameter. False after a report.
+// Makes a polyline along a range of a curve. False after a reported error.
 bool dglGridCurveParameters(const dglCurve* curve, const double range[2], const dglSettings& limits,
                             Lines* lines, std::vector<dmdVector>* points = nullptr) {
-  dglCurve part = *curve;  // shares the geometry; others may use the curve as it is
+  dglCurve part = *curve;  // leaves the range of the original unchanged
   dglCurveCalculateInfo(&part, range);
   dglCTessContext tessellation = {limits};
   tessellation.curve = &part;
@@ -51,8 +52,8 @@ bool dglGridCurveParameters(const dglCurve* curve, const double range[2], const 
   return converted && lines->values.size() >= 2;
 }
 
-// The same for a circle or an ellipse that isn't there, by its two half axes. An edge of the face
-// that runs along it has its corners on these lines.
+// Makes a polyline along an arc of a circle or ellipse with the given half axes. An edge of the
+// face that runs along this arc gets the same corners, so they lie on lines of the lattice.
 bool arcLines(const double axisX[3], const double axisY[3], double factor, const double range[2],
               const dglSettings& limits, Lines* lines) {
   constexpr double kOrigin[3] = {0, 0, 0};
@@ -70,10 +71,10 @@ struct Arc {
   double span() const { return std::fabs(range[1] - range[0]); }
   double height(int64_t steps) const { return radius * (1 - std::cos(0.5 * span() / steps)); }
 
-  // The fewest that stay within a chord height and an angle between two.
+  // Returns the smallest number of steps that stay within the chord height and the largest angle.
   int64_t countSteps(double chordHeight, double maxAngle) const {
     constexpr double kMost = kMostGridSquares;
-    constexpr double kRounding = 1e-9;  // a whole number of steps stays that number
+    constexpr double kRounding = 1e-9;  // rounding errors don't add a step
     // Whatever the limits allow, a whole turn has four corners.
     double step = std::min(2 * maxAngle, 0.5 * kHalfTurn);
     if (chordHeight < radius) step = std::min(step, 2 * std::acos(1 - chordHeight / radius));
@@ -90,8 +91,8 @@ struct Arc {
   }
 };
 
-// The lattice of a surface that is curved both ways: in the middle of a square both heights count.
-// There are fewest squares when both are equal.
+// Creates the lattice of a surface that is curved in both directions. In the middle of a square,
+// the heights of both directions add up. The number of squares is smallest when both are equal.
 bool createCurved(dglTrimContext* context, const Arc& u, const Arc& v) {
   const double limit = context->limits.maxChordHeight, angle = context->limits.maxEdgeAngle;
   const double heightV = v.height(v.countSteps(0.5 * limit, angle));
@@ -100,7 +101,7 @@ bool createCurved(dglTrimContext* context, const Arc& u, const Arc& v) {
   return dglGridCreateLattice(context, u.lines(stepsU), v.lines(stepsV)) == 0;
 }
 
-// Whether a range contains `value` or a place whole turns away from it.
+// Whether a range contains `value`, or `value` plus or minus whole turns.
 bool containsAngle(const double range[2], double value) {
   const double turn = 2 * kHalfTurn;
   return value + turn * std::ceil((range[0] - value) / turn) <= range[1];
@@ -108,7 +109,8 @@ bool containsAngle(const double range[2], double value) {
 
 Values ends(const double range[2]) { return {range[0], range[1]}; }
 
-// How much larger than the surface itself its offset may be, where its radius is `radius`.
+// Returns how many times larger than the surface its offset surface may be, where the radius is
+// `radius`.
 double offsetFactor(const dglSurface* surface, double radius) {
   return surface->flags & DGL_SURFACE_OFFSET ? 1 + std::fabs(surface->offset) / radius : 1;
 }
@@ -184,7 +186,7 @@ bool createTorus(dglTrimContext* context) {
   return createCurved(context, {widest, surface->rangeU}, {factor * minor, range});
 }
 
-// How far points lie from the axis.
+// Returns the largest distance of the points from the axis.
 double largestRadius(const dglSurfaceRevolve* revolve, const std::vector<dmdVector>& points) {
   double largest = 0;
   for (const dmdVector& point : points) {
@@ -193,7 +195,8 @@ double largestRadius(const dglSurfaceRevolve* revolve, const std::vector<dmdVect
   return largest;
 }
 
-// The parameters at which the profile passes the axis, between two of its corners each.
+// Returns the parameters at which the profile crosses the axis. `v` are the parameters of its
+// corners.
 Values findAxisCrossings(const dglSurfaceRevolve* revolve, const Values& v) {
   const dmdVector outwards = cross(revolve->planeNormal, revolve->axis);
   const auto side = [&](double t) {
@@ -242,7 +245,7 @@ bool createRevolve(dglTrimContext* context) {
   } else if (!arcLines(kX, kY, factor, surface->rangeU, limits, &u)) {
     return false;
   }
-  // A square over such a place would be a bow tie.
+  // A square across the axis would look like a bow tie, so a line passes each crossing.
   if (revolve->crossesPlane && !revolve->leavesPlane) {
     const Values crossings = findAxisCrossings(revolve, profile.values);
     profile.values.insert(profile.values.end(), crossings.begin(), crossings.end());
@@ -251,7 +254,7 @@ bool createRevolve(dglTrimContext* context) {
   return dglGridCreateLattice(context, u.values, profile.values) == 0;
 }
 
-// Adds the corners of one rail, as shares of its range.
+// Adds the corners of one rail to `u`, as relative positions in the rail's range.
 bool addRail(const dglCurve* rail, const double rangeU[2], const dglSettings& limits, Values* u) {
   const double start = rail->range[0], span = rail->range[1] - start;
   const double range[2] = {start + rangeU[0] * span, start + rangeU[1] * span};
@@ -261,8 +264,9 @@ bool addRail(const dglCurve* rail, const double rangeU[2], const dglSettings& li
   return true;
 }
 
-// Rails that turn against each other twist the squares between them. A square's two triangles lie
-// up to a quarter of its twist away from the surface, and cuts divide the twist by their number.
+// Rails that turn relative to each other twist the squares between them. The two triangles of a
+// square are up to a quarter of its twist away from the surface. Cuts divide the twist by their
+// number, so there are as many as the chord height requires.
 bool createRuled(dglTrimContext* context) {
   dglSurface* surface = context->surface;
   const auto* ruled = static_cast<const dglSurfaceRuled*>(surface->data);
@@ -283,7 +287,7 @@ bool createRuled(dglTrimContext* context) {
         dglSurfaceGetPoint(surface, low, a) == 0 && dglSurfaceGetPoint(surface, high, b) == 0;
     return found ? dmdVector(b) - dmdVector(a) : dmdVector(0, 0, 0);
   };
-  constexpr double kMostCuts = 1000;  // each way: that is about kMostGridSquares
+  constexpr double kMostCuts = 1000;  // in each direction, which gives about kMostGridSquares
   const auto countCuts = [&](double value) { return std::clamp(std::ceil(value), 1.0, kMostCuts); };
   Values twists;
   for (size_t i = 1; i < u.size(); i++) {

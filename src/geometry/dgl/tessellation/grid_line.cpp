@@ -9,16 +9,16 @@
 
 namespace {
 
-// A segment of a polygon, from its lower to its upper end. It runs along the line by `run` and
-// rises above it by `rise`.
+// A segment of a polygon, from its lower to its upper end. `run` is its extent along the lines of
+// the lattice, and rise() its extent across them.
 struct Segment {
   int64_t low;
   int64_t high;
-  int64_t start;  // along the line
+  int64_t start;  // position of the lower end along the line
   int64_t run;
   int32_t polygon;
   int32_t number;
-  bool ascends;  // the polygon runs upwards
+  bool ascends;  // the polygon runs from the lower to the upper end
 
   int64_t rise() const { return high - low; }
 };
@@ -46,7 +46,7 @@ std::vector<Segment> listSegments(const std::vector<dglTrimPolygon>& polygons, i
 struct Passage {
   const Segment* segment;
   int64_t height;   // above the segment's lower end
-  double estimate;  // of the place, within a small part of a quantum
+  double estimate;  // of the place on the line, to a small part of a quantum
 
   Passage(const Segment* segment, int64_t line)
       : segment(segment),
@@ -59,21 +59,22 @@ struct Passage {
     return segment->start + dglDivideRounded(dglWide{height} * segment->run, rise);
   }
 
-  // Negative when the segment passes the line before a place, exactly.
+  // Exact comparison: negative when the segment crosses the line before `place`, 0 when it does so
+  // at `place`.
   int compareWith(int64_t place) const {
     return dglSign(dglWide{segment->start - place} * segment->rise() +
                    dglWide{height} * segment->run);
   }
 };
 
-// Which of two passages comes first on the line, exactly. Beside the line, those at one place come
-// apart by their slopes.
+// Sorts passages exactly by their order on the line. Those at the same place are sorted by their
+// slopes, since they cross the imaginary line beside it (grid_line.h) at different places.
 class Order {
  public:
   explicit Order(int side) : outwards_(side ? 1 : -1) {}
 
   bool operator()(const Passage& a, const Passage& b) const {
-    constexpr double kClear = 2;  // quanta: far more than the estimates are off
+    constexpr double kClear = 2;  // in quanta: far more than the estimates are wrong
     if (std::fabs(a.estimate - b.estimate) > kClear) return a.estimate < b.estimate;
     const Segment &s = *a.segment, &t = *b.segment;
     const dglWide apart = dglWide{s.start - t.start} * s.rise() * t.rise() +
@@ -89,22 +90,23 @@ class Order {
   int outwards_;
 };
 
-// Edges look at crossings on the lines beside them, and the lines beside the lines along v lie
-// closer to the squares' corners than those beside the lines along u. So at a corner of a square
-// only its sides along v see what goes into it.
+// Finds the passages that belong to an edge. The imaginary lines beside lines along v are closer to
+// the squares' corners than those beside lines along u. So what enters a square exactly at a corner
+// crosses only the square's side along v.
 class EdgeMarker {
  public:
   EdgeMarker(const std::vector<Passage>& passages, int direction, int side)
       : passages_(passages), along_(direction), outwards_(side ? 1 : -1) {}
 
-  // The number of the first passage that lies behind the corner of the squares that begin there.
+  // Returns the number of the first passage after `corner`, for the squares that begin there.
   int32_t findBehind(int64_t corner) const {
     return find([this, corner](const Passage& p) {
       const int at = p.compareWith(corner);
       return at < 0 || (at == 0 && (along_ == 0 || outwards_ * dglSign(p.segment->run) <= 0));
     });
   }
-  // ... that doesn't lie before the corner of the squares that end there.
+  // Returns the number of the first passage that isn't before `corner`, for the squares that end
+  // there.
   int32_t findFrom(int64_t corner) const {
     return find([this, corner](const Passage& p) {
       const int at = p.compareWith(corner);
@@ -124,7 +126,7 @@ class EdgeMarker {
   int outwards_;
 };
 
-// By line, then along it.
+// Returns the edges along u or v, sorted by line and then by their position on the line.
 std::vector<dglGridEdge*> listEdges(dglGrid* grid, int direction) {
   std::vector<dglGridEdge*> edges;
   for (dglGridEdge& edge : grid->edges[direction]) edges.push_back(&edge);
@@ -136,8 +138,8 @@ std::vector<dglGridEdge*> listEdges(dglGrid* grid, int direction) {
   return edges;
 }
 
-// Corners of polygons on a line become points of the lattice, as the squares on both sides need
-// them. False where the surface has no point.
+// Makes corners of polygons that are on a line points of the lattice, as the squares on both sides
+// need them. False where the surface has no point.
 bool insertCorners(dglTrimContext* context, int direction) {
   const int along = direction, across = !direction;
   const auto isBefore = [=](const dglPlace& a, const dglPlace& b) {
@@ -171,7 +173,7 @@ int dglGridLineIntersect(dglTrimContext* context, int direction) {
   const std::vector<dglGridEdge*> edges = listEdges(&context->grid, direction);
   const auto lineOf = [across](const dglGridEdge* edge) { return edge->start->place[across]; };
 
-  std::vector<const Segment*> active;  // may reach the line
+  std::vector<const Segment*> active;  // segments that may reach the line
   std::vector<Passage> passages;
   auto upcoming = segments.begin();
   for (size_t i = 0, next; i < edges.size(); i = next) {

@@ -1,8 +1,8 @@
-// Inside the library: where the trim polygons pass the lines of a lattice.
+// Inside the library: finds where the trim polygons cross the lines of a lattice.
 //
-// A square doesn't look at the line itself but at a line that lies next to it, on the square's own
-// side and closer than anything else. No corner of a polygon lies there, and no polygon runs along
-// it; so whatever touches the lattice, each polygon crosses such a line an even number of times.
+// A square doesn't use the line itself but an imaginary line beside it, on the square's own side
+// and closer than anything else. No corner of a polygon lies on that line, and no polygon runs
+// along it. So each polygon crosses it an even number of times, however it touches the lattice.
 #pragma once
 
 #include <cstdint>
@@ -14,18 +14,18 @@ struct dglTrimContext;
 struct dglGridCrossing {
   dglPlace place;   // rounded, on the line itself
   int32_t polygon;  // number of the polygon
-  int32_t segment;  // the one that starts at the point of this number
+  int32_t segment;  // index of the point at which the segment starts
   bool enters;      // the polygon runs from the line into the squares on this side
-  bool isAtCorner;  // of the polygon
-  int32_t vertex;   // of the facets; set by them
+  bool isAtCorner;  // the polygon has a corner here
+  int32_t vertex;   // number in dglFacetMesh, which is set later
 };
 
-// Fills `crossings` of the lattice for all lines along u (0) or v (1), and `first` and `last` of
-// their edges.
+// Fills `crossings` of the lattice for all lines along u (`direction` 0) or v (1), and `first` and
+// `last` of their edges.
 //
-// The crossings of a line follow each other in its direction. Before the first one of the list
-// there is the outside, then inside and outside alternate: a crossing with an even number enters
-// the face.
+// The crossings of a line are in ascending order. The line begins outside the face and then
+// alternates between inside and outside, so a crossing with an even number enters the face.
 //
-// Corners of polygons on a line become points of the lattice. -1 where the surface has no point.
+// Corners of polygons on a line become points of the lattice. Returns 0, or -1 when the surface has
+// no point somewhere.
 int dglGridLineIntersect(dglTrimContext* context, int direction);

@@ -1,5 +1,5 @@
-// Lattices of NURB surfaces. The lines that the control net asks for come first; then each square
-// is compared with the tangent plane in its middle and cut until it is flat.
+// Refines the lattices of NURB surfaces. The control net determines the first lines; then each
+// square is compared with the tangent plane in its middle and cut until it is flat.
 
 #include <cmath>
 #include <cstdlib>
@@ -16,12 +16,12 @@
 
 namespace {
 
-// How many cuts a square may have behind it, and how many it must have.
+// The smallest and the largest number of cuts that lead to a square.
 struct Levels {
   uint8_t least, most;
 };
 
-// "dglSURFACE_MIN" and "dglSURFACE_MAX" are read once.
+// Reads the environment variables "dglSURFACE_MIN" and "dglSURFACE_MAX" once.
 const Levels& getLevels() {
   static const Levels levels = [] {
     const auto read = [](const char* name, uint8_t usual) {
@@ -33,8 +33,8 @@ const Levels& getLevels() {
   return levels;
 }
 
-// Cuts the square, and the upper part again, at each of the values but the first and the last,
-// which are the ends of the surface. Returns the last part.
+// Cuts the square at all values except for the first and the last, which are the ends of the
+// surface. Returns the last part.
 dglGridSquare* cutAtLines(dglTrimContext* context, dglGridSquare* square, int direction,
                           uint32_t count, const double* values) {
   for (uint32_t i = 1; i + 1 < count; i++) {
@@ -46,8 +46,8 @@ dglGridSquare* cutAtLines(dglTrimContext* context, dglGridSquare* square, int di
   return square;
 }
 
-// Whether the normals in the middle, a and b of a line across the square turn in some other way
-// than evenly.
+// Whether the normals turn unevenly along a line across the square, judged by those at its ends `a`
+// and `b` and in the middle.
 bool turnsUnevenly(const dmdVector& a, const dmdVector& middle, const dmdVector& b,
                    double maxAngle) {
   const double toA = angleBetween(a, middle), toB = angleBetween(b, middle),
@@ -55,10 +55,11 @@ bool turnsUnevenly(const dmdVector& a, const dmdVector& middle, const dmdVector&
   return std::fabs(toA - toB) >= maxAngle || std::fabs(whole - (toA + toB)) >= maxAngle;
 }
 
-// A strip may be so narrow that it stays close to the surface while that turns over along it. Its
-// triangles would face anywhere.
+// Returns the cuts for a twisted square. A strip may be so narrow that it stays close to the
+// surface while the surface turns over along it; the triangles of such a strip would face in any
+// direction.
 int findTwist(const dglGridSquare* square, double chordHeight) {
-  constexpr double kMostTurn = 0.5;  // cosine: 60 degrees, seen by nobody in a single strip
+  constexpr double kMostTurn = 0.5;  // cosine of 60 degrees, which isn't seen in a single strip
   dmdVector sides[4], normals[4];
   for (int k = 0; k < 4; k++) {
     sides[k] = dmdVector(square->corners[(k + 1) % 4]->position) - square->corners[k]->position;
@@ -82,7 +83,7 @@ int dglGridSquareTestNurb(const dglTrimContext* context, const dglGridSquare* sq
   dglTrimParameters(context, square->corners[0]->place, low);
   dglTrimParameters(context, square->corners[2]->place, high);
 
-  // The square in quarters: 0 to 4 along u and v.
+  // Places in the square are given in quarters: 0 to 4 along u and v.
   const auto parameters = [&](int i, int j, double uv[2]) {
     uv[0] = low[0] + i * 0.25 * (high[0] - low[0]);
     uv[1] = low[1] + j * 0.25 * (high[1] - low[1]);
@@ -108,7 +109,7 @@ int dglGridSquareTestNurb(const dglTrimContext* context, const dglGridSquare* sq
     return std::fabs(dot(point - middle, normal));
   };
 
-  // Along the middle lines: first the one that runs with v, then the one with u.
+  // Places on the middle lines: first on the one along v, then on the one along u.
   constexpr int kSamples[8][2] = {{2, 0}, {2, 4}, {2, 3}, {2, 1}, {0, 2}, {4, 2}, {1, 2}, {3, 2}};
   dmdVector samples[8];
   double heights[8] = {};
@@ -128,8 +129,8 @@ int dglGridSquareTestNurb(const dglTrimContext* context, const dglGridSquare* sq
   }
   if (!hasNormal) return 0;
 
-  // In the corners and halfway to them: the direction that bends more towards such a place is cut.
-  // Where most of the height comes from a twist, cuts either way help alike.
+  // Test the corners and the places halfway to them. The direction that bends more towards such a
+  // place is cut. When most of the height comes from a twist, both are cut, as they help equally.
   const auto cutTowards = [&](double high, int alongU, int alongV) -> int {
     const double bendU = heights[alongU], bendV = heights[alongV];
     if (bendU == bendV || high > 2 * (bendU + bendV)) return DGL_CUT_U | DGL_CUT_V;
@@ -203,7 +204,8 @@ void dglGridRefineNurbLattice(dglTrimContext* context) {
     next = square->next;
     cutAtLines(context, square, 1, counts[1], lines[1]);
   }
-  // These lines count as one cut, so that no square is cut without need.
+  // All these cuts count as one, so that they don't use up the number of cuts that a square may
+  // have.
   for (dglGridSquare* square = context->grid.squares; square; square = square->next) {
     square->cutsU = square->cutsU > 0;
     square->cutsV = square->cutsV > 0;

@@ -14,11 +14,11 @@
 
 namespace {
 
-// A hundred thousand million places across the face. Where its parameters are very large numbers
-// themselves, fewer: those that a double can tell apart.
+// Returns the size of a quantum: the face has up to 10^11 in each direction. Where the parameters
+// themselves are very large, quanta are larger, so that doubles can represent all places.
 double chooseQuantum(double low, double high) {
   constexpr double kSmallest = 1e-11;
-  constexpr double kMostPlaces = 1e15;  // from 0 on; whole numbers are exact up to 9 * 10^15
+  constexpr double kMostPlaces = 1e15;  // a double represents integers up to 9 * 10^15
   const double span = high - low, decades = std::log10(span);
   double quantum = kSmallest;
   if (span > 0 && (decades > 0 || decades < -1)) quantum *= std::pow(10, std::ceil(decades));
@@ -46,8 +46,8 @@ dglPlace dglTrimQuantise(const dglTrimContext* context, const double uv[2]) {
   return {{std::llround(uv[0] / context->quantum[0]), std::llround(uv[1] / context->quantum[1])}};
 }
 
-// At the ends of the surface's ranges these are exact, so that both sides of a seam are the same
-// place in space.
+// Converts a place to parameters. At the ends of the surface's ranges they are exact, so that both
+// sides of a seam are the same point in space.
 void dglTrimParameters(const dglTrimContext* context, const dglPlace& place, double uv[2]) {
   const double* ranges[2] = {context->surface->rangeU, context->surface->rangeV};
   for (int i = 0; i < 2; i++) {
@@ -68,7 +68,7 @@ bool dglTrimRemoveSpikes(dglTrimPolygon* polygon) {
   // Whether the way from a over b to c stands still or turns back at b.
   const auto isSpike = [&scale](const dglPlace& a, const dglPlace& b, const dglPlace& c) {
     constexpr double kBack = -0.9999995;  // cosine: within a thousandth of a radian of a half turn
-    constexpr double kNarrow = 1e-5;      // what is wider at its open end is a part of the face
+    constexpr double kNarrow = 1e-5;  // a spike that is wider at its open end is part of the face
     const dglPlace there = b - a, back = c - b;
     const double x[2] = {there[0] * scale[0], there[1] * scale[1]};
     const double y[2] = {back[0] * scale[0], back[1] * scale[1]};
@@ -87,7 +87,7 @@ bool dglTrimRemoveSpikes(dglTrimPolygon* polygon) {
       }
       if (kept.empty() || kept.back() != point) kept.push_back(point);
     }
-    // Across the joint; the next round sees what this uncovers.
+    // Test across the joint as well; the next round sees what this uncovers.
     if (kept.size() >= 3 && isSpike(kept[kept.size() - 2], kept.back(), kept.front())) {
       kept.pop_back();
     }
@@ -125,8 +125,8 @@ int64_t dglTrimSnapLine(const dglTrimContext* context, int direction, int64_t va
 
 namespace {
 
-// Gives corners with almost the same u, or v, the very same. So edges that should run along u or v
-// do, and lines of the lattice can run with them.
+// Makes almost equal values of u, or of v, equal. So edges that should run along u or v do, and
+// lines of the lattice can coincide with them.
 void alignCorners(std::vector<dglTrimPolygon>* polygons) {
   for (int direction = 0; direction < 2; direction++) {
     std::vector<int64_t*> values;
@@ -154,8 +154,8 @@ void listCorners(dglTrimContext* context) {
   }
 }
 
-// To what the polygons cover, which may miss a little of curved edges (dglFaceSetSurfacePSRange is
-// exact).
+// Sets the surface's ranges to what the polygons cover. This may miss a little of curved edges;
+// dglFaceSetSurfacePSRange is exact.
 void fitSurface(dglTrimContext* context, const double box[4]) {
   dglSurface* surface = context->surface = dglFaceTakeSurface(context->face);
   double low[2], high[2];
@@ -166,7 +166,7 @@ void fitSurface(dglTrimContext* context, const double box[4]) {
   surface->flags &= ~DGL_SURFACE_FITTED;
 }
 
-// Polygons and loops correspond in their order, so loops without one go to the end.
+// Moves loops without a polygon to the end, since polygons and loops correspond by their order.
 void sortLoops(dglTrimContext* context) {
   dglFace* face = context->face;
   std::unordered_set<const dglLoop*> used;
@@ -227,8 +227,8 @@ int dglTrimBoundaries(dglTrimContext* context) {
       const auto position = std::to_array(sample.position);
       const auto [known, isNew] = context->positions.try_emplace(polygons[i].points[k], position);
       if (isNew) continue;
-      // Where the surface jumps, an edge passes one of its places twice. Both sides of a seam have
-      // to choose the same point, whatever their order.
+      // Where the surface jumps, an edge passes the same place twice, at different positions. Both
+      // sides of a seam have to choose the same position, whatever their order.
       const double apart = length(dmdVector(known->second.data()) - dmdVector(sample.position));
       if (apart > context->limits.tolerance) known->second = std::min(known->second, position);
     }

@@ -1,5 +1,5 @@
 // A line sweeps over the polygons from left to right (Shamos and Hoey). As long as no sides meet,
-// those that it passes keep their order, so each one is compared with the ones next to it only.
+// the sides that the line crosses keep their order, so each is compared only with its neighbours.
 
 #include "geometry/dgl/tessellation/trim_contacts.h"
 
@@ -18,7 +18,7 @@ struct Side {
   dglPlace left, right;
 };
 
-// Whether they meet anywhere but in one common end.
+// Whether two sides meet anywhere except in one common end.
 bool sidesMeet(const Side& a, const Side& b) {
   const auto overlap = [](const dglPlace& common, const dglPlace& x, const dglPlace& y) {
     return dglTurn(common, x, y) == 0 && dglDot(x - common, y - common) > 0;
@@ -87,7 +87,7 @@ class Sweep {
            (next != active_.end() && meet(side, next));
   }
 
-  // True for a contact.
+  // Moves the sweep line past a corner. True when sides meet there.
   bool pass(const Corner& corner) {
     const auto [a, b] = corner.sides;
     const bool endsA = sides_[a].right == corner.place, endsB = sides_[b].right == corner.place;
@@ -114,7 +114,7 @@ class Sweep {
   std::vector<Side> sides_;
   std::vector<Corner> corners_;
   Order active_;
-  std::vector<Order::iterator> places_;  // of each active side
+  std::vector<Order::iterator> places_;  // places of the sides in `active_`
 };
 
 }  // namespace

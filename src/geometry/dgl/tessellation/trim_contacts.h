@@ -1,11 +1,9 @@
-// Inside the library: finds out quickly that trim polygons keep away from each other, as nearly all
-// do.
+// Inside the library: finds out quickly whether trim polygons touch. Nearly all don't.
 #pragma once
 
 #include <vector>
 
 struct dglTrimPolygon;
 
-// Whether any two sides meet, in one polygon or in two, other than neighbours in their common
-// corner.
+// Whether any two sides of the polygons meet. Neighbouring sides may share their common corner.
 bool dglTrimPolygonsMeet(const std::vector<dglTrimPolygon>& polygons);

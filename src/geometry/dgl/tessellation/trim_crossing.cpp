@@ -24,8 +24,8 @@ bool dmdSegmentIntersect2D(const dglTrimSide2D& a, const dglTrimSide2D& b, dglPl
 
 namespace {
 
-// The place on the surface next to the side's line in space, where the side passes `near`. False
-// when there is no single one.
+// Finds the place on the surface that is nearest to the side's straight line in space, where the
+// side passes `near`. False when there is no such place, or more than one.
 bool findFoot(const dglTrimContext* context, const dglTrimSide2D& side, const dglPlace& near,
               dglPlace* foot) {
   const dglPlace way = side.end - side.start, part = near - side.start;
@@ -59,7 +59,7 @@ void dglTrimRefineCrossing(const dglTrimContext* context, dglTrimSide2D a, dglTr
     if (!findFoot(context, a, *crossing, &footA) || !findFoot(context, b, *crossing, &footB)) {
       return;
     }
-    // The sides bend towards their feet. Which halves cross now?
+    // Bend both sides towards these places, and find the halves that cross now.
     const dglTrimSide2D halvesA[2] = {{a.start, footA}, {footA, a.end}};
     const dglTrimSide2D halvesB[2] = {{b.start, footB}, {footB, b.end}};
     bool crosses = false;

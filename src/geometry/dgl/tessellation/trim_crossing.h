@@ -10,11 +10,11 @@ struct dglTrimSide2D {
   dglPlace end;
 };
 
-// Whether the sides cross inside of both, and the place, rounded.
+// Whether two sides cross inside both of them. Sets `crossing` to the rounded place.
 bool dmdSegmentIntersect2D(const dglTrimSide2D& a, const dglTrimSide2D& b, dglPlace* crossing);
 
-// The triangles along a side end at a line that is straight in space, which isn't quite the same as
-// one that is straight in the parameter plane. Moves a crossing to where these lines pass each
-// other on the surface.
+// Moves a crossing to where the two sides cross on the surface. The triangles along a side end at a
+// line that is straight in space, which differs a little from one that is straight in the parameter
+// plane.
 void dglTrimRefineCrossing(const dglTrimContext* context, dglTrimSide2D a, dglTrimSide2D b,
                            dglPlace* crossing);

@@ -14,7 +14,7 @@
 
 namespace {
 
-constexpr int kMostEdges = 1000;  // round one corner; more are a chain that never closes
+constexpr int kMostEdges = 1000;  // at one corner; longer chains never end
 
 // One end of an edge, in the direction of its loop.
 struct End {
@@ -41,8 +41,8 @@ const dglEdge* edgeBefore(const dglEdge* edge) {
 }
 
 bool isShort(const dglEdge* edge, double chordHeight) {
-  constexpr double kShort = 0.05;  // of the chord height: nobody sees it
-  constexpr double kBridge = 1;    // where two edges miss each other: no other face has it
+  constexpr double kShort = 0.05;  // relative to the chord height; too short to be seen
+  constexpr double kBridge = 1;    // for an edge that fills a gap and that no other face has
   constexpr int kSteps = 4;        // a closed curve may be long between its ends
   if (!hasCurve(edge) || chordHeight >= kNoLimit) return false;
   const bool isBridge = edge->edge->flags & DGL_MSCURVE_FROM_PS && !dglEdgeGetPartner(edge);
@@ -58,7 +58,8 @@ bool isShort(const dglEdge* edge, double chordHeight) {
   return true;
 }
 
-// Without its short edges a loop must still surround something.
+// Whether a loop has at least three edges that aren't short. Without the short ones it must still
+// surround something.
 bool hasLongEdges(const dglLoop* loop, double chordHeight) {
   int count = 0;
   for (const dglEdge* edge = loop ? loop->edges : nullptr; edge && count < 3; edge = edge->next) {
@@ -67,8 +68,8 @@ bool hasLongEdges(const dglLoop* loop, double chordHeight) {
   return count == 3;
 }
 
-// The end of the neighbour in the loop, past everything that is one point. No edge when the loop
-// leads to none with a curve in space.
+// Returns the end of the neighbouring edge in the loop that meets `end`, past all edges that are
+// single points. The result has no edge when there is none with a curve in space.
 End turn(const End& end, double chordHeight) {
   const dglEdge* edge = end.edge;
   do {
@@ -77,17 +78,17 @@ End turn(const End& end, double chordHeight) {
   return {edge && hasCurve(edge) ? edge : nullptr, !end.isStart};
 }
 
-// The same end of the curve, as the other face sees it.
+// Returns the same end of the curve as an end of the other face's edge.
 End passCurve(const End& end) {
   const dglEdge* partner = dglEdgeGetPartner(end.edge);
-  // A curve knows two of its edges. A third one has no way back.
+  // A curve records only two of its edges, so there is no way back from a third one.
   if (!partner || dglEdgeGetPartner(partner) != end.edge) return {nullptr, false};
   return {partner, end.isStart == (partner->edgeSense == end.edge->edgeSense)};
 }
 
 class JointFinder {
  public:
-  // False when the curve has no end.
+  // Adds the point at one end of an edge. False when the curve has no point there.
   bool add(const End& end) {
     const dglCurve* curve = end.edge->edge->curve;
     double at[3];
@@ -104,7 +105,8 @@ class JointFinder {
     return true;
   }
 
-  // Ends further apart than a mesh may miss aren't meant to meet.
+  // Returns the common point. False when the ends are further apart than a mesh may miss, since
+  // they aren't meant to meet then.
   bool get(double chordHeight, double point[3]) const {
     if (isEmpty_ || length(high_ - low_) > chordHeight) return false;
     first_.store(point);
@@ -113,7 +115,7 @@ class JointFinder {
 
  private:
   bool isEmpty_ = true;
-  dmdVector first_{0, 0, 0};  // by its coordinates, whoever asks
+  dmdVector first_{0, 0, 0};  // the end with the smallest coordinates: every face gets the same
   dmdVector low_{0, 0, 0}, high_{0, 0, 0};
 };
 
@@ -131,7 +133,7 @@ bool dglTrimFindJoint(const dglEdge* edge, double chordHeight, double point[3]) 
                         : turn({edge, true}, chordHeight);
   if (!start.edge) return false;
   JointFinder joint;
-  // One way round the corner, and if that doesn't lead back, the other way too.
+  // Go round the corner in one direction and, if that doesn't lead back, in the other one too.
   int left = kMostEdges;
   End end = start;
   do {

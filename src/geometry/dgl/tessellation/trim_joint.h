@@ -1,15 +1,17 @@
-// Inside the library: the point in space where edges meet.
+// Inside the library: finds the common point in space where edges meet.
 //
-// Each curve ends a little beside the others. Faces stay joined only if all of them put such a
-// corner in the same place.
+// Each curve ends a little beside the others. Neighbouring faces stay connected only if all of them
+// put such a corner at the same point.
 #pragma once
 
 struct dglEdge;
 
-// Whether an edge counts as a single point: far shorter than a mesh may miss its surface, and both
-// faces have others. Such edges are left over where bodies were cut, and pass each other.
+// Whether an edge counts as a single point: it is far shorter than a mesh may miss its surface, and
+// both faces have enough other edges. Such edges remain where bodies were cut, and may cross each
+// other.
 bool dglTrimIsPoint(const dglEdge* edge, double chordHeight);
 
-// The place for the corner at which an edge of a loop begins, the same from every edge that begins
-// or ends there. False when the edges don't meet, or when none has a curve in space.
+// Finds the point for the corner at which an edge of a loop begins. All edges that begin or end at
+// this corner give the same point. False when the edges don't meet, or when none has a curve in
+// space.
 bool dglTrimFindJoint(const dglEdge* edge, double chordHeight, double point[3]);

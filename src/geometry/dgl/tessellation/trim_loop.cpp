@@ -1,4 +1,4 @@
-// From the edges of a loop to the corners of its polygon.
+// Turns the edges of a loop into the corners of its polygon.
 
 #include <algorithm>
 #include <cmath>
@@ -18,15 +18,15 @@
 
 namespace {
 
-// How many members of a composite curve are in use; 0 for other curves.
+// Returns how many members of a composite curve its range covers, or 0 for other curves.
 int32_t countMembers(const dglCurve* curve) {
   if (curve->type != DGL_CURVE_COMPOSITE) return 0;
   const dglMemberSpan span = dglCompositeGetSpan(curve, curve->range);
   return span.last - span.first + 1;
 }
 
-// Whether the polygon follows the edge's curve in the parameter plane. The one in space is better:
-// neighbours, and both sides of a seam, get the same points from it.
+// Whether the polygon follows the edge's curve in the parameter plane instead of the one in space.
+// The one in space is better: neighbours, and both sides of a seam, get the same points from it.
 bool followsPsCurve(const dglEdge* edge, int32_t prefer) {
   constexpr int32_t kPreferPS = 1;
   const dglCurve *curve = edge->edge ? edge->edge->curve : nullptr, *psCurve = edge->primaryPSCurve;
@@ -56,12 +56,13 @@ bool hasPoles(const dglSurface* surface, double tolerance) {
          !dglSurfaceFindPoles(surface, 1, tolerance).empty();
 }
 
-// Two edges meet in one corner even if their curves miss each other a little. On a surface with
-// poles, places far apart in the parameter plane are two corners all the same: they may be one
-// pole.
+// Whether the ends of two edges are the same corner. The curves may miss each other a little. On a
+// surface with poles, places far apart in the parameter plane are different corners even if they
+// are one point in space, since that may be a pole.
 bool isSameCorner(const dglSurface* surface, bool hasPoles, const dglTrimSample& a,
                   const dglTrimSample& b, double tolerance) {
-  // Of the ranges: between what searches on the surface miss and the shortest way along a pole.
+  // Relative to the ranges: more than searches on the surface miss, less than the shortest way
+  // along a pole.
   constexpr double kNear = 1e-3;
   const double *u = surface->rangeU, *v = surface->rangeV;
   return squaredLength(dmdVector(b.position) - dmdVector(a.position)) <= tolerance * tolerance &&
@@ -74,7 +75,7 @@ struct LoopJoint {
   bool isKnown;
   double position[3];
 
-  // Not for an edge that ends somewhere else.
+  // Moves a sample to the joint, unless its edge ends somewhere else.
   void take(double chordHeight, dglTrimSample* sample) const {
     const bool isHere = isKnown && squaredLength(dmdVector(position) - sample->position) <=
                                        chordHeight * chordHeight;

@@ -1,5 +1,5 @@
-// Trim polygons of edges whose curve in space is the better one. Neighbouring faces follow the same
-// polyline then, so their seam stays closed.
+// Makes trim polygons from the edges' curves in space. Neighbouring faces then follow the same
+// polyline, so the seam between them stays closed.
 
 #include <algorithm>
 #include <cmath>
@@ -22,8 +22,9 @@ struct UV {
   double u, v;
 };
 
-// Follows the polyline on the surface. How far the last sample lay from the parameter-space curve,
-// which is the rougher guide, is expected of the next one too.
+// Finds the places on the surface for the samples of a polyline, one after another. The
+// parameter-space curve is only a rough guide: the next sample is expected as far from it as the
+// last one was.
 class Projector {
  public:
   Projector(dglSurface* surface, const dglCurve* guide, double tolerance, double scale,
@@ -36,12 +37,13 @@ class Projector {
         farU_(kFar * std::fabs(surface->rangeU[1] - surface->rangeU[0])),
         farV_(kFar * std::fabs(surface->rangeV[1] - surface->rangeV[0])) {}
 
-  // False after a report. `isEnd`: there the curves should meet.
+  // Finds the place of the next sample. `isEnd` says that the curves should meet there. False when
+  // there is no place.
   bool project(const dglCTessPoint* sample, bool isEnd, UV* place) {
     const UV guess = guideAt(sample->t * scale_ + shift_);
     const UV seed = isEnd || !previous_ ? guess : UV{guess.u + beside_.u, guess.v + beside_.v};
     if (!find(sample, seed, seed, place)) {
-      // Other starts may do better. If none does, the first place stays.
+      // Try other starts. If none does better, keep the first place.
       const UV onwards = previous_ ? guideBeside(sample) : guess;
       UV other;
       if (find(sample, guess, seed, &other) || (previous_ && find(sample, last_, seed, &other)) ||
@@ -57,7 +59,8 @@ class Projector {
   }
 
  private:
-  static constexpr double kFar = 0.35;  // of the surface's ranges: that isn't the same way
+  // Relative to the surface's ranges; a place further away belongs to another path.
+  static constexpr double kFar = 0.35;
 
   UV guideAt(double t) const {
     double point[3] = {NAN, NAN, NAN};
@@ -65,7 +68,7 @@ class Projector {
     return {point[0], point[1]};
   }
 
-  // Where the guide goes from the place of the last sample.
+  // Predicts the next place from the last one, by following the guide.
   UV guideBeside(const dglCTessPoint* sample) const {
     const double place[3] = {last_.u, last_.v, 0}, guess = previous_->t * scale_ + shift_;
     double t, point[3];
@@ -73,7 +76,8 @@ class Projector {
     return guideAt(t + (sample->t - previous_->t) * scale_);
   }
 
-  // Whether the surface passes the sample not far from `expected`.
+  // Searches the surface from `start`. True when it passes the sample within the tolerance and not
+  // far from `expected`.
   bool find(const dglCTessPoint* sample, const UV& start, const UV& expected, UV* place) const {
     if (!std::isfinite(start.u) || !std::isfinite(start.v)) return false;
     const double guess[2] = {start.u, start.v};
@@ -91,7 +95,7 @@ class Projector {
   double tolerance_;
   double scale_, shift_;  // from the curve's parameter to the guide's
   double farU_, farV_;
-  UV beside_ = {0, 0};  // from the guide to the last place
+  UV beside_ = {0, 0};  // last place minus the guide's
   UV last_ = {0, 0};
   const dglCTessPoint* previous_ = nullptr;
 };
@@ -101,7 +105,8 @@ struct Sample {
   dglTrimSample at;
 };
 
-// Of a place on the surface from the way between two samples. Infinite where there is none.
+// Returns the distance of a place on the surface from the straight line between two samples.
+// Infinite where the surface has no point.
 double distanceFromWay(const dglSurface* surface, const double uv[2], const Sample& a,
                        const Sample& b) {
   double point[3];
@@ -113,11 +118,12 @@ double distanceFromWay(const dglSurface* surface, const double uv[2], const Samp
   return length(from - share * way);
 }
 
-// An edge that is almost straight in space has few samples. Where it bends in the parameter plane
-// all the same, that needs some more.
+// Adds samples between `a` and `b` where the edge bends in the parameter plane. An edge that is
+// almost straight in space has few samples, but may still bend there.
 void addBends(const dglSurface* surface, const dglCurve* curve, const Sample& a, const Sample& b,
               int depth, const dglSettings& limits, std::vector<dglTrimSample>* samples) {
-  // Chord heights. Triangles follow smaller bends by themselves, and better than where corners went.
+  // In chord heights. Triangles follow smaller bends without such corners, and better than where
+  // corners were removed.
   constexpr double kBend = 16;
   const double middle[2] = {(a.at.uv[0] + b.at.uv[0]) / 2, (a.at.uv[1] + b.at.uv[1]) / 2};
   const double distance = distanceFromWay(surface, middle, a, b);
@@ -137,8 +143,8 @@ void addBends(const dglSurface* surface, const dglCurve* curve, const Sample& a,
 
 }  // namespace
 
-// Both users of a curve in space must get the same points, so it is always sampled in its own
-// direction.
+// Both faces at a curve in space must get the same points, so the curve is always sampled in its
+// own direction.
 bool dglTrimProjectEdge(dglSurface* surface, const dglEdge* edge, const dglSettings& limits,
                         std::vector<dglTrimSample>* samples) {
   const dglCurve* curve = edge->edge->curve;
@@ -152,7 +158,7 @@ bool dglTrimProjectEdge(dglSurface* surface, const dglEdge* edge, const dglSetti
   const double scale = (guideRange[1] - guideRange[0]) / (end - start);
   Projector projector(surface, edge->primaryPSCurve, limits.tolerance, scale,
                       guideRange[0] - start * scale);
-  constexpr int kMostHalvings = 5;  // of the way between two samples
+  constexpr int kMostHalvings = 5;  // of the interval between two samples
   Sample previous = {};
   for (const dglCTessPoint* p = tessellation.head; done && p; p = p->next) {
     const bool isEnd = p == tessellation.head || !p->next;

@@ -1,9 +1,9 @@
-// Polygons are cut where they meet, so that a planar graph remains. Its edges are then joined to
-// new polygons that pass each other in common corners without crossing.
+// Cuts polygons where they meet, which gives a planar graph. The edges of the graph are then joined
+// to new polygons that touch at common corners without crossing.
 //
-// Crossings are rounded to whole quanta, which bends the segments a little; so the search goes on
-// until there is nothing left to cut. That it ends soon is due to places that become one when they
-// are almost the same: otherwise segments at a small angle would be cut again and again.
+// Crossings are rounded to whole quanta, which bends the segments a little, so the search is
+// repeated until there is nothing left to cut. It ends soon because places that are almost equal
+// become one; otherwise segments at a small angle would be cut again and again.
 
 #include "geometry/dgl/tessellation/trim_repair.h"
 
@@ -23,13 +23,13 @@
 namespace {
 
 constexpr int32_t kNone = -1;
-constexpr int64_t kCell = kTrimSame + 1;  // at most one vertex in each
+constexpr int64_t kCell = kTrimSame + 1;  // width of a cell, which contains at most one vertex
 
-// From one vertex to the next of a polygon.
+// A side of a polygon, from one vertex to the next.
 struct Segment {
   int32_t ends[2];
   int32_t polygon;
-  int32_t position;  // in the polygon
+  int32_t position;  // index within the polygon
 };
 
 struct Cut {
@@ -37,7 +37,7 @@ struct Cut {
   int32_t vertex;
 };
 
-// The segments at a vertex, each by the end that lies there: 2 * segment + end.
+// The segments at a vertex, each given by its end there: 2 * segment + end.
 using Ends = std::vector<int32_t>;
 
 class Graph {
@@ -47,13 +47,13 @@ class Graph {
     for (const dglPlace& point : polygon) append(vertexAt(point), &path);
   }
 
-  // False when the polygons are too entangled. The places of the first crossings are refined on the
-  // surface, if there is a context.
+  // Cuts the polygons wherever they meet. With a context, the places of the first crossings are
+  // refined on the surface. False when the polygons are too entangled.
   bool cutAll(const dglTrimContext* context) {
     listSegments();
     refinesFor_ = context;
     constexpr int kMostRounds = 50;  // 5000 random tangles took three at most
-    constexpr size_t kFew = 100000;  // time is no matter then
+    constexpr size_t kFew = 100000;  // so many are always allowed
     const size_t most = std::max(2 * segments_.size(), kFew);
     size_t crossings = 0;
     for (int round = 0; round < kMostRounds; round++) {
@@ -70,12 +70,12 @@ class Graph {
 
   struct Region {
     std::vector<dglPlace> points;
-    int32_t polygon;  // the one that all of them come from, or kNone
+    int32_t polygon;  // the polygon that all points come from, or kNone
   };
 
-  // The inside lies to the left. A polygon that touches itself or another one without crossing keeps its
-  // course. The first `cutCount` polygons don't: where they touch something, each piece of the inside
-  // gets a corner of its own.
+  // Joins the segments to regions with the inside on the left. A polygon that touches itself or
+  // another one without crossing keeps its course. The first `cutCount` polygons are cut instead:
+  // where they touch something, each piece of the inside gets a corner of its own.
   std::vector<Region> trace(int32_t cutCount);
 
  private:
@@ -91,7 +91,7 @@ class Graph {
   std::vector<Cut> findCuts(size_t most);
   void findCuts(int32_t first, int32_t second, std::vector<Cut>* cuts);
   void apply(const std::vector<Cut>& cuts);
-  bool isOn(const Segment& segment, const dglPlace& point) const;  // not at its ends
+  bool isOn(const Segment& segment, const dglPlace& point) const;  // the ends don't count
 
   void dropDoubled();
   std::vector<Ends> collectEnds() const;
@@ -111,7 +111,8 @@ class Graph {
   std::vector<std::vector<int32_t>> paths_;                           // the polygons' vertices
   std::vector<Segment> segments_;                                     // in the order of the paths
 
-  std::vector<int32_t> partner_;    // of each end: the end at the same vertex where the way goes on
+  // For each end: the end at the same vertex where the outline continues.
+  std::vector<int32_t> partner_;
   std::vector<int8_t> leftInside_;  // of each segment; -1: not known yet
 };
 
@@ -146,7 +147,8 @@ void Graph::listSegments() {
   }
 }
 
-// Sweeps over the segments in the direction in which they overlap less.
+// Finds all places where segments meet, and stops after more than `most` crossings. Sweeps over the
+// segments in the direction in which they overlap less.
 std::vector<Cut> Graph::findCuts(size_t most) {
   struct Extent {
     int64_t low[2], high[2];
@@ -224,7 +226,8 @@ void Graph::findCuts(int32_t first, int32_t second, std::vector<Cut>* cuts) {
   }
 }
 
-// About a quantum beside it is on it, as nearby places are one anyway.
+// Whether a point lies on a segment. About a quantum beside it is still on it, as places that near
+// are equal anyway.
 bool Graph::isOn(const Segment& segment, const dglPlace& point) const {
   const dglPlace &a = place(segment, 0), &b = place(segment, 1), way = b - a;
   const dglWide beside = dglTurn(a, b, point);
@@ -262,7 +265,8 @@ void Graph::apply(const std::vector<Cut>& cuts) {
   paths_ = std::move(paths);
 }
 
-// What runs along a segment twice bounds nothing.
+// Removes pairs of segments between the same vertices, as a line that is passed twice bounds
+// nothing.
 void Graph::dropDoubled() {
   const auto key = [](const Segment& segment) {
     return std::minmax(segment.ends[0], segment.ends[1]);
@@ -295,15 +299,15 @@ std::vector<Ends> Graph::collectEnds() const {
   return around;
 }
 
-// Counter-clockwise, from straight down on.
+// Sorts ends counter-clockwise by the directions of their segments, starting from straight down.
 void Graph::sortAround(Ends* ends) const {
   std::sort(ends->begin(), ends->end(), [this](int32_t a, int32_t b) {
     return dglCompareDirections(direction(a), direction(b)) < 0;
   });
 }
 
-// On which side of each segment the inside lies. It changes from segment to segment around every
-// vertex, and to the left of the leftmost vertex there is nothing.
+// Finds on which side of each segment the inside lies. Inside and outside alternate around every
+// vertex, and the area to the left of the leftmost vertex is outside.
 void Graph::orient(const std::vector<Ends>& around) {
   leftInside_.assign(segments_.size(), -1);
   std::vector<int32_t> order(places_.size()), stack;
@@ -312,7 +316,7 @@ void Graph::orient(const std::vector<Ends>& around) {
     return places_[a].at[0] != places_[b].at[0] ? places_[a].at[0] < places_[b].at[0]
                                                 : places_[a].at[1] < places_[b].at[1];
   });
-  // `inside`: to the left of the way out through the first end.
+  // `inside` says whether the inside lies to the left of the first segment, seen from the vertex.
   const auto spread = [&](int32_t vertex, bool inside) {
     for (int32_t end : around[vertex]) {
       if (leftInside_[end / 2] < 0) {
@@ -325,7 +329,7 @@ void Graph::orient(const std::vector<Ends>& around) {
   for (int32_t leftmost : order) {
     Ends ends = around[leftmost];
     if (ends.empty() || leftInside_[ends[0] / 2] >= 0) continue;
-    // All ways lead to the right, but two of them aren't in order yet.
+    // All segments lead to the right, but if there are only two, they aren't sorted yet.
     if (ends.size() == 2) sortAround(&ends);
     spread(leftmost, ends[0] == around[leftmost][0]);
     while (!stack.empty()) {
@@ -343,7 +347,7 @@ void Graph::orient(const std::vector<Ends>& around) {
   }
 }
 
-// Leaves the polygons their ways through a vertex if they don't cross there.
+// Lets the polygons pass a vertex as they did before, if they don't cross there. False if they do.
 bool Graph::keepWays(const Ends& ends) {
   const auto wayOn = [this](int32_t end) {
     const Segment& segment = segments_[end / 2];
@@ -404,7 +408,8 @@ std::vector<Graph::Region> Graph::trace(int32_t cutCount) {
   return regions;
 }
 
-// "KSTEL_USE_LEAST_ANGLE" is read once. With any value, even none, it counts as set.
+// Whether the environment variable "KSTEL_USE_LEAST_ANGLE", which is read once, is set. An empty
+// value counts too.
 bool usesLeastAngle() {
   static const bool isSet = plat::FindEnv("KSTEL_USE_LEAST_ANGLE") != nullptr;
   return isSet;
@@ -439,7 +444,7 @@ int dmdTrimLoopsResolve(dglTrimContext* context) {
     return -1;
   }
 
-  // Each loop keeps the largest region that comes from it alone.
+  // Each loop keeps the region with the most corners among those that come from it alone.
   std::vector<dglTrimPolygon> resolved(polygons.size()), others;
   const int32_t cutCount = usesLeastAngle() ? countOutlines(polygons) : 0;
   for (Graph::Region& region : graph.trace(cutCount)) {

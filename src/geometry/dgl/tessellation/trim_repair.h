@@ -1,4 +1,4 @@
-// Inside the library: takes trim polygons apart that cross, touch or overlap.
+// Inside the library: separates trim polygons that cross, touch or overlap.
 #pragma once
 
 #include <vector>
@@ -7,19 +7,21 @@
 
 struct dglTrimContext;
 
-// Afterwards polygons meet at common corners only, where they don't cross. They surround the same
-// area as before, by the rule that inside is what an odd number of polygons surrounds, except for
-// parts narrower than kTrimNarrow, which go.
+// Afterwards the polygons meet only at common corners, and don't cross there. They surround the
+// same area as before, where a place is inside when an odd number of polygons surrounds it. Parts
+// narrower than kTrimNarrow are removed.
 //
-// A polygon that kept its course keeps its loop. -1, with everything as it was, after a warning:
-// there are more than two crossings for each segment, and more than a hundred thousand.
+// A polygon that kept its course keeps its loop. Returns 0, or -1 after a warning, with nothing
+// changed, when there are more than a hundred thousand crossings and more than two for each
+// segment.
 int dmdTrimLoopsResolve(dglTrimContext* context);
 
-// Before that: corners of narrow faces that have passed the opposite edge by no more than meshes
-// may miss go back, in the parameter plane alone. When that doesn't help, everything stays as it
-// was.
+// To be called before dmdTrimLoopsResolve. In a narrow face, corners may have passed the opposite
+// edge by no more than a mesh may miss. Such corners are moved back in the parameter plane, but not
+// in space. When that doesn't remove all crossings, nothing changes.
 void dglTrimUncross(dglTrimContext* context);
 
-// As dmdTrimLoopsResolve, for one polygon that needn't belong to a loop, however narrow its parts
-// are. Their inside lies to the left. None for a polygon that is too entangled.
+// Does the work of dmdTrimLoopsResolve for one polygon that needn't belong to a loop, and keeps
+// narrow parts too. The inside of the results lies to their left. Returns none when the polygon is
+// too entangled.
 std::vector<std::vector<dglPlace>> dglTrimUntangle(const std::vector<dglPlace>& polygon);

@@ -39,7 +39,7 @@ TEST(dglTrim, QuantaFollowTheSizeOfTheFace) {
       {0, 0.5, 1e-11},
       {-125, 125, 1e-8},
       {0, 0.002, 1e-13},
-      {1e6, 1e6 + 0.5, 1e-8},  // a double has no more places there
+      {1e6, 1e6 + 0.5, 1e-8},  // limited by the precision of a double
   };
   for (const auto& c : cases) {
     dglTrimContext context(kLimits);
@@ -77,7 +77,7 @@ TEST(dmdTrimLoopsResolve, GivesSimplePolygons) {
   const struct {
     const char* name;
     std::vector<Corners> polygons;
-    std::vector<double> areas;  // of those that keep their loop, in order, then of the others
+    std::vector<double> areas;  // first of polygons that keep their loop, then of the others
     size_t kept;
   } cases[] = {
       {"apart", {{{0, 0}, {1, 0}, {1, 1}, {0, 1}}, {{2, 0}, {3, 0}, {3, 1}, {2, 1}}}, {1, 1}, 2},
@@ -145,7 +145,7 @@ size_t countResolved(const Corners& corners, dglLoopType type) {
   return context.polygons.size();
 }
 
-// The variable is read once, so a process of its own sees it set.
+// The environment variable is read only once, so the test runs in a process of its own.
 TEST(dmdTrimLoopsResolveDeathTest, LeastAngleCutsAnOutlineWhereItTouchesItselfButNoHole) {
   GTEST_FLAG_SET(death_test_style, "threadsafe");
   const auto resolve = [] {
@@ -199,7 +199,7 @@ TEST(dglTrimRefineCrossing, FindsWhereSidesPassInSpace) {
   ASSERT_TRUE(dmdSegmentIntersect2D({places[0], places[1]}, {places[2], places[3]}, &crossing));
   dglTrimRefineCrossing(&context, {places[0], places[1]}, {places[2], places[3]}, &crossing);
 
-  // The planes through the sides and the centre meet there.
+  // The exact crossing lies in both planes that contain a side and the centre.
   dmdVector exact = cross(cross(points[0], points[1]), cross(points[2], points[3]));
   exact = 1 / length(exact) * exact;
   double uv[2];

@@ -1,6 +1,7 @@
-// Where a face is narrower than its edges bend between their corners, their polylines cross. Cut
-// there, the face would have corners that its neighbours don't have. But only the places in space
-// must stay: in the parameter plane the corners move back over the line that they have passed.
+// Where a face is narrower than its edges bend between two corners, the polylines of the edges
+// cross. If they were cut there, the face would get corners that its neighbours don't have.
+// Instead, corners move back over the line that they have passed. They move in the parameter plane
+// only and keep their positions in space.
 
 #include <algorithm>
 #include <cmath>
@@ -31,7 +32,7 @@ class Uncrosser {
  public:
   explicit Uncrosser(dglTrimContext* context) : context_(context) {}
 
-  // False when nothing could be moved.
+  // Moves back corners of all sides that cross. False when nothing could be moved.
   bool run() {
     bool moved = false;
     std::vector<PolygonSide> sides;
@@ -60,8 +61,8 @@ class Uncrosser {
            std::max(b.start()[i], b.end()[i]) >= std::min(a.start()[i], a.end()[i]);
   }
 
-  // Whether the corners of a polygon belong to the left of another one, as those of a hole in the
-  // face do, and a polygon's own. Those of two holes don't.
+  // Whether the corners of a polygon belong to the left of another one. True for a hole and the
+  // outline around it, and for a polygon and itself; false for two holes.
   bool belongsInside(const dglTrimPolygon& polygon, const dglTrimPolygon& other) {
     if (&polygon == &other) return true;
     const auto [known, isNew] = belongsInside_.try_emplace({&polygon, &other});
@@ -80,7 +81,7 @@ class Uncrosser {
     return known->second = 2 * inside > polygon.points.size();
   }
 
-  // One end of a side, if it lies beyond the other side and next to it.
+  // Moves one end of a side back if it is just beyond the other side. False otherwise.
   bool moveBack(const PolygonSide& side, size_t corner, const PolygonSide& line) {
     constexpr int64_t kInside = 4 * kTrimNarrow;
     dglPlace& place = side.polygon->points[corner];
@@ -122,15 +123,16 @@ class Uncrosser {
   }
 
   dglTrimContext* context_;
-  std::vector<dglPlace> added_;  // to the context's positions
+  std::vector<dglPlace> added_;  // places that were added to the context's positions
   std::map<std::pair<const dglTrimPolygon*, const dglTrimPolygon*>, bool> belongsInside_;
 };
 
 }  // namespace
 
 void dglTrimUncross(dglTrimContext* context) {
-  constexpr size_t kMostCorners = 3000;  // all sides are compared; so large a face is no sliver
-  constexpr int kMostRounds = 20;        // each moves the next corners of a long crossing
+  // All pairs of sides are compared; a larger face isn't narrow.
+  constexpr size_t kMostCorners = 3000;
+  constexpr int kMostRounds = 20;  // each moves the next corners of a long crossing
   size_t corners = 0;
   for (const dglTrimPolygon& polygon : context->polygons) corners += polygon.points.size();
   if (corners > kMostCorners || !dglTrimPolygonsMeet(context->polygons)) return;
@@ -140,7 +142,7 @@ void dglTrimUncross(dglTrimContext* context) {
     if (dglTrimPolygonsMeet(context->polygons)) continue;
     for (dglTrimPolygon& polygon : context->polygons) {
       const bool clockwise = polygon.clockwise;
-      dglTrimOrientLoop(&polygon);  // for the box
+      dglTrimOrientLoop(&polygon);  // updates the box
       polygon.clockwise = clockwise;
     }
     return;

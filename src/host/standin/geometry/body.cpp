@@ -15,11 +15,12 @@ namespace {
 constexpr Point kX = {1, 0, 0}, kY = {0, 1, 0}, kZ = {0, 0, 1};
 
 using Faces = std::vector<ExactFace>;
-using Row = std::vector<Curve>;  // each starts where the one before ends
+using Row = std::vector<Curve>;  // a row of curves, each of which starts where the one before ends
 
 // ---- Outlines
 
-// A closed row in the xy plane, with the material on its left or, unless it `isForward`, on its right.
+// A closed row of curves in the xy plane. With `isForward` the material is on its left, otherwise
+// on its right.
 struct Outline {
   Row row;
   bool isForward;
@@ -34,7 +35,7 @@ Outline circleOutline(double radius) {
   return {halvesOf(circle), true};
 }
 
-// A list of points and curves, with lines between them, or a "circle".
+// Reads a list of points and curves, which are joined by lines, or a "circle".
 Row readRow(JsonObject& json, const std::string& key, const nlohmann::json& value) {
   if (value.is_object()) {
     JsonObject item = json.object(key, value);
@@ -42,7 +43,7 @@ Row readRow(JsonObject& json, const std::string& key, const nlohmann::json& valu
     return halvesOf(readCurve(item));
   }
   if (!value.is_array()) json.fail(key, "is neither a list nor a circle");
-  std::vector<Curve> given;  // a point is a line that ends where it starts
+  std::vector<Curve> given;  // a point is stored as a line without length
   for (size_t i = 0; i < value.size(); i++) {
     const std::string place = key + "[" + std::to_string(i) + "]";
     if (value[i].is_object()) {
@@ -82,7 +83,7 @@ Outline readOutline(JsonObject& json, const std::string& key, const nlohmann::js
   return {row, (area > 0) != isHole};
 }
 
-// With the material on the left, as seen from above or from below.
+// Returns the outline at a height, with the material on its left as seen from above or from below.
 Row runRound(const Outline& outline, double height, bool isFromAbove) {
   Matrix up = identity();
   up[14] = height;
@@ -102,7 +103,7 @@ ExactFace capOf(const std::vector<Outline>& outlines, double height, bool isTop)
 
 // ---- Forms
 
-// What a curve leaves when it is raised, with the outside on its right.
+// Makes the face that a curve covers when it is moved upwards. The outside is on the curve's right.
 ExactFace wallOn(const Curve& curve, double height) {
   Surface surface;
   Parameters low = {0, 0}, high = {1, height};
@@ -147,7 +148,7 @@ Faces makeCone(double radius, double topRadius, double height) {
   Surface surface;
   surface.form = surface.type = ZEM_SURFACE_CONE;
   surface.values[0] = std::atan(growth);
-  // The axis leads from the apex into the body.
+  // The axis of the cone's surface leads from the apex into the body.
   surface.frame =
       isTipUp ? frameOf({0, 0, height + low}, kX, -1.0 * kY) : frameOf({0, 0, -low}, kX, kY);
   for (int half = 0; half < 2; half++) {
@@ -157,7 +158,7 @@ Faces makeCone(double radius, double topRadius, double height) {
   return faces;
 }
 
-// A first radius of 0 makes a sphere.
+// Makes a torus, or a sphere for a radius of 0.
 Faces makeTorus(double radius, double tubeRadius) {
   Surface surface;
   surface.form = surface.type = ZEM_SURFACE_TORUS;
@@ -189,7 +190,8 @@ std::array<double, N> readSizes(JsonObject& json, const char* key, bool mayBeZer
   return sizes;
 }
 
-// Close enough to a row that contours which keep a hundred-thousandth of their size apart don't seem to cross.
+// Returns points on the row, for the search for crossings. They are dense enough that contours
+// whose distance is a hundred-thousandth of their size don't seem to cross.
 std::vector<FlatPoint> pointsOf(const Row& row) {
   constexpr int kSteps = 256;
   std::vector<FlatPoint> points;

@@ -1,4 +1,4 @@
-// Whole bodies, by the faces around them.
+// Whole bodies, described by the faces around them.
 #pragma once
 
 #include <vector>
@@ -7,7 +7,8 @@
 
 namespace host {
 
-// From the one key that names a form, "box" to "extrusion", with "at" and "axes".
+// Reads a body from the one key that names its form ("box", "cylinder", ... "extrusion"), and its
+// place from "at" and "axes".
 std::vector<ExactFace> readBody(JsonObject& json);
 
 }  // namespace host

@@ -8,7 +8,7 @@
 
 namespace host {
 
-// An empty one has its low corner above the high one.
+// An empty box has its low corner above the high one.
 struct Box {
   Point low = {HUGE_VAL, HUGE_VAL, HUGE_VAL};
   Point high = {-HUGE_VAL, -HUGE_VAL, -HUGE_VAL};

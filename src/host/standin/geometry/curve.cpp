@@ -50,7 +50,7 @@ Point pointAlong(const Curve& curve, double share) {
   return pointAt(curve, std::lerp(firstOf(curve), lastOf(curve), share));
 }
 
-// Without a closed form the nearest of even samples, then ever smaller steps to where it is nearer.
+// Where there is no formula, takes the nearest of even samples and moves it in ever smaller steps.
 double shareOf(const Curve& curve, const Point& point) {
   if (curve.type == ZEM_CURVE_LINE) {
     const Point way = curve.ends[1] - curve.ends[0];
@@ -75,7 +75,7 @@ double shareOf(const Curve& curve, const Point& point) {
   return best;
 }
 
-// Ends, and the places between them where the curve turns back in one direction.
+// The box of a curve contains its ends and the points at which one of its coordinates turns back.
 Box boxOf(const Curve& curve) {
   constexpr int kSamples = 32;
   Box box;
@@ -169,7 +169,8 @@ Knots knotsFor(const Curve& curve) {
     return knots;
   }
   if (!curve.hasWeights) return curve.knots;
-  // Weights make fractions, which take finer knots. Corners may stay where the old knots are.
+  // A spline with weights is a fraction, which needs finer knots to be followed without weights.
+  // The old knots get the highest multiplicity, since the curve may have corners there.
   constexpr int kPieces = 8;
   Knots knots = {kSmoothDegree, {curve.knots.first()}};
   double last = curve.knots.first();
@@ -218,7 +219,7 @@ std::vector<Point> readPoints(JsonObject& json, const char* key) {
   return points;
 }
 
-// [centre, numbers...]
+// Reads a list: the centre, then `count` numbers.
 Curve readArc(JsonObject& json, const char* key, int type, size_t count) {
   const nlohmann::json& list = json.at(key);
   Curve arc = {type};
@@ -255,8 +256,9 @@ Curve readSpline(JsonObject json) {
   return curve;
 }
 
-// Parameters grow with the distance; each knot is the mean of those around it, so that there is one
-// answer (de Boor).
+// Reads "through": points that the curve passes. The parameters grow with the distance between the
+// points. Each knot is the mean of the parameters around it, which guarantees a unique solution (de
+// Boor).
 Curve readThrough(JsonObject& json) {
   const std::vector<Point> points = readPoints(json, "through");
   std::vector<double> parameters = {0};

@@ -1,4 +1,4 @@
-// Exact curves: points on them, parts of them, and how the model files give them.
+// Exact curves: points on them, parts of them, and their form in model files.
 #pragma once
 
 #include <vector>
@@ -10,8 +10,9 @@
 
 namespace host {
 
-// A line, an arc, a circle, an ellipse or a spline, which has the type …SPLINE when its file gives
-// points on it. The parameter runs from 0 to 1, along a spline from its first knot to its last.
+// A line, an arc, a circle, an ellipse or a spline. A spline has the type ZEM_CURVE_SPLINE when the
+// model file gives points on it, otherwise ZEM_CURVE_B_SPLINE. The parameter runs from 0 to 1, but
+// on a spline from its first knot to its last.
 struct Curve {
   int type = ZEM_CURVE_LINE;
 
@@ -21,7 +22,7 @@ struct Curve {
   Point centre = {}, x = {1, 0, 0}, y = {0, 1, 0};
   double radii[2] = {}, angles[2] = {};
 
-  // A spline. Without weights they are all 1.
+  // A spline. All weights are 1 when `hasWeights` is false.
   Knots knots = {};
   std::vector<Weighted> points = {};
   bool hasWeights = false;
@@ -35,30 +36,32 @@ inline double lastOf(const Curve& curve) { return isSpline(curve) ? curve.knots.
 
 Point pointAt(const Curve& curve, double parameter);
 Point slopeAt(const Curve& curve, double parameter);  // the derivative
-// At a share of the way from the first parameter to the last.
+// Returns the point at a share, 0 to 1, of the way from the first parameter to the last.
 Point pointAlong(const Curve& curve, double share);
-// The share where the curve is nearest to a point.
+// Returns the share (see pointAlong) at which the curve is nearest to the point.
 double shareOf(const Curve& curve, const Point& point);
 
 Box boxOf(const Curve& curve);
 
 Curve moved(Curve curve, const Matrix& matrix);
 void scale(Curve* curve, double factor);  // about the origin
-// From one parameter to another, which may be the lower one.
+// Returns the part between two parameters. It runs backwards when `to` is below `from`.
 Curve partOf(const Curve& curve, double from, double to);
 Curve reversed(const Curve& curve);
 
-// A spline with the same parameters.
+// Returns the curve as a spline with the same parameters.
 Curve asSpline(const Curve& curve);
-// Knots with which a spline without weights can follow a curve, to 1e-8 of its size.
+// Returns knots with which a spline without weights can follow the curve, with a deviation of at
+// most 1e-8 of the curve's size.
 Knots knotsFor(const Curve& curve);
-Knots knotsForArc(double from, double to);  // parameters are the angles
+Knots knotsForArc(double from, double to);  // the parameters are angles
 
-// From the one key that names a form, "line" to "through", with "at" and "axes".
+// Reads a curve from the one key that names its form ("line", "circle", ... "through"), and its
+// place from "at" and "axes".
 Curve readCurve(JsonObject& json);
 bool hasCurve(const JsonObject& json);
 
-// Complains about knots that don't fit the number of points or make no curve in one piece.
+// Fails when the knots don't fit the number of points, or when the curve would fall into pieces.
 void checkKnots(JsonObject& json, const Knots& knots, size_t pointCount);
 
 }  // namespace host

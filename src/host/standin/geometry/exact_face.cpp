@@ -20,7 +20,7 @@ bool isMirror(const Matrix& m) {
   return dot(cross(x, y), z) < 0;
 }
 
-// Where a surface without closed forms is to be searched first.
+// Returns the nearest place of a grid on the face, from which a search can start.
 Parameters nearestOfGrid(const ExactFace& face, const Point& point) {
   constexpr int kSteps = 16;
   Parameters best = face.low;
@@ -137,7 +137,7 @@ std::vector<Parameters> parametersAlong(const ExactFace& face, const Side& side,
   for (size_t i = 0; i <= last; i++) {
     const Point& point = points[i];
     if (side.isIsoline) {
-      // Nearly always the neighbour's curve has the same parameters.
+      // Nearly always the edge has the same parameters as the side, so that is tried first.
       double share = double(side.runsAlong ? i : last - i) / last;
       if (distance(pointAlong(side.curve, share), point) > kRounding * (1 + length(point))) {
         share = shareOf(side.curve, point);

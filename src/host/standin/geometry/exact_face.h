@@ -13,51 +13,56 @@ struct Edge;
 // holes clockwise.
 struct Side {
   Curve curve;
-  // Where it runs straight through the parameters; else they follow from its points.
+  // A side with isIsoline lies on a line of constant u or v, between the parameters `from` and
+  // `to`. The parameters of any other side are computed from its points.
   bool isIsoline = false;
   Parameters from = {}, to = {};
 
-  const Edge* edge = nullptr;  // once all faces of the model are read, or if the file names it
-  bool runsAlong = true;       // like the edge
+  // Null until all faces of the model are read, unless the model file names the edge.
+  const Edge* edge = nullptr;
+  bool runsAlong = true;  // whether the side runs in the direction of `edge`
 };
 
 using Contour = std::vector<Side>;
 
 struct ExactFace {
   Surface surface;
-  Parameters low = {}, high = {};  // the range, with all of the face inside
-  Parameters shift = {};           // what the plug-in's parameters lack of these
-  bool isReversed = false;         // outside is against (by u) x (by v)
-  bool isWhole = false;            // covers the range: its contour has no sides but its four
-  std::vector<Contour> contours;   // the outer one first
+  Parameters low = {}, high = {};  // range of the parameters, which contains the whole face
+  Parameters shift = {};           // to add to the plug-in's parameters to get those of the surface
+  bool isReversed = false;         // the outside is against (derivative by u) x (derivative by v)
+  bool isWhole = false;  // covers its range: the contour consists of the range's four sides
+  std::vector<Contour> contours;  // the outer one first
 };
 
 // Whether the triangles stand in rows along u and v.
 inline bool isGrid(const ExactFace& face) {
   return face.isWhole && face.surface.form != ZEM_SURFACE_PLANE;
 }
-inline bool runsAlongU(const Side& side) { return side.from[1] == side.to[1]; }  // of a whole face
+// Whether a side of a whole face lies along u; otherwise it lies along v.
+inline bool runsAlongU(const Side& side) { return side.from[1] == side.to[1]; }
 
-// A face that covers a range of its surface. The contour starts where u and v are least as seen from
-// outside, or with `fromTop` at the opposite corner. Sides that are a point are left out.
+// Makes a face that covers a range of its surface. Seen from outside, with v upwards, its contour
+// starts at the lower left corner, or with `fromTop` at the upper right one. Sides without length
+// are left out.
 ExactFace coverRange(const Surface& surface, const Parameters& low, const Parameters& high,
                      bool isReversed, bool fromTop = false);
 
-// The part of a plane within closed rows of curves, which run as those of a Contour.
+// Makes the part of a plane within closed contours, whose curves run in the directions that Side
+// describes.
 ExactFace cutPlane(const Matrix& frame, bool isReversed, std::vector<std::vector<Curve>> contours);
 
-// At shares of the range, 0 to 1 along u and v.
+// Returns the parameters at shares of the face's range, 0 to 1 along u and v.
 Parameters placeIn(const ExactFace& face, double u, double v);
-Point outsideAt(const ExactFace& face, const Parameters& at);  // the normal
+Point outsideAt(const ExactFace& face, const Parameters& at);  // the normal to the outside
 
-// The smallest range around the contours of a plane.
+// Sets the range of a plane to the smallest one that contains its contours.
 void fitRange(ExactFace* plane);
 
-// A mirrored face keeps its outside.
+// Moves the face. Its outside stays outside even when the matrix mirrors it.
 void move(ExactFace* face, const Matrix& matrix);
 void scale(ExactFace* face, double factor);  // about the origin
 
-// Places on the face for a row of points along one side.
+// Returns the parameters on the face of points that follow each other along one side.
 std::vector<Parameters> parametersAlong(const ExactFace& face, const Side& side,
                                         const std::vector<Point>& points);
 

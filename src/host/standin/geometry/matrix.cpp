@@ -48,8 +48,8 @@ bool invert(const Matrix& m, Matrix* inverse) {
     return m[r0 * 4 + c0] * m[r1 * 4 + c1] - m[r0 * 4 + c1] * m[r1 * 4 + c0];
   };
   double determinant = m[0] * minor(0, 0) + m[1] * minor(0, 1) + m[2] * minor(0, 2);
-  // Axes in one plane give a rounding error of about 1e-16 in place of 0. Others may still make a
-  // model ten thousand times smaller.
+  // When the axes lie in one plane, the determinant is a rounding error of about 1e-16 instead of
+  // 0. A matrix that makes a model ten thousand times smaller still has 1e-12.
   if (std::fabs(determinant) < 1e-12) return false;
   *inverse = identity();
   for (int row = 0; row < 3; row++) {

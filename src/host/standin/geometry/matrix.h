@@ -13,7 +13,7 @@ Matrix multiply(const Matrix& a, const Matrix& b);  // first a, then b
 bool invert(const Matrix& matrix, Matrix* inverse);
 Point transform(const Matrix& matrix, const Point& point);
 Point turn(const Matrix& matrix, const Point& direction);
-// Into the plug-in's records.
+// Copies the three axes and the origin into a record of the plug-in.
 void copyRows(const Matrix& matrix, double* x, double* y, double* z, double* origin);
 
 }  // namespace host

@@ -8,8 +8,8 @@ namespace host {
 
 namespace {
 
-// The point furthest in a direction: the best of even samples, then ever smaller steps to a better
-// one.
+// Returns the point of the face that is furthest in a direction. Takes the best of even samples and
+// moves it in ever smaller steps.
 Point furthest(const ExactFace& face, const Point& direction) {
   constexpr int kSamples = 16;
   constexpr double kSmallest = 1e-9;
@@ -35,11 +35,12 @@ Point furthest(const ExactFace& face, const Point& direction) {
   return pointAt(face.surface, placeIn(face, u, v));
 }
 
+// A place between 0 and 1, and its weight in an integral.
 struct Node {
-  double at, weight;  // in 0 to 1
+  double at, weight;
 };
 
-// Five places in each part (Gauss and Legendre).
+// Returns the five places of Gauss-Legendre integration for each of `parts` equal parts of 0 to 1.
 std::vector<Node> nodesOf(int parts) {
   constexpr Node kNodes[] = {{-0.9061798459386640, 0.2369268850561891},
                              {-0.5384693101056831, 0.4786286704993665},
@@ -87,7 +88,8 @@ void forEachPiece(const ExactFace& face, const std::function<void(const Piece&)>
     }
     return;
   }
-  // Triangles from one point to each short piece of the contours.
+  // A plane is summed up as triangles between one point of its contours and each short piece of
+  // them.
   const Point normal = outsideAt(face, face.low);
   const Point tip = pointAlong(face.contours[0][0].curve, 0);
   for (const Contour& contour : face.contours) {

@@ -1,5 +1,5 @@
-// What exact faces measure: their boxes, and sums over them from which areas, volumes and moments
-// follow.
+// Measures exact faces: their boxes, and sums over small pieces, from which areas, volumes and
+// moments follow.
 #pragma once
 
 #include <functional>
@@ -11,8 +11,9 @@ namespace host {
 
 Box boxOf(const ExactFace& face);
 
-// A small piece of a face, with the normal to the outside. Sums of smooth functions over all pieces are
-// good for 12 digits. The pieces of a plane overlap, and some areas are negative to make up for it.
+// A small piece of a face, with the normal to the outside. A sum of a smooth function over all
+// pieces is exact to 12 digits. The pieces of a plane overlap; some have a negative area, which
+// corrects the sum.
 struct Piece {
   Point point, normal;
   double area;

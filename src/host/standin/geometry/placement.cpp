@@ -31,7 +31,7 @@ Point readPoint(JsonObject& json, const char* key, const std::vector<double>& nu
   return {numbers[0], numbers[1], numbers.size() > 2 ? numbers[2] : 0};
 }
 
-// Written axes are rounded: 0.7071.
+// Axes in a file are rounded, as in 0.7071, so they are corrected to length 1 and right angles.
 Matrix readFrame(JsonObject& json) {
   constexpr double kRounding = 1e-3;
   Matrix frame = readPlacement(json);

@@ -1,4 +1,4 @@
-// Places and sizes as the model files give them.
+// Reads places and sizes in model files.
 #pragma once
 
 #include <vector>
@@ -8,14 +8,15 @@
 
 namespace host {
 
-// "at" and "axes": where the origin is, and where the x, y and z axis point.
+// Reads "at", the place of the origin, and "axes", the directions of the x, y and z axis.
 Matrix readPlacement(JsonObject& json);
-// The same for exact things, whose axes have length 1 and stand at right angles.
+// Reads "at" and "axes" like readPlacement, for exact curves and surfaces: their axes must have
+// length 1 and stand at right angles.
 Matrix readFrame(JsonObject& json);
 
-// [x, y] or [x, y, z].
+// Makes a point of the numbers [x, y] or [x, y, z].
 Point readPoint(JsonObject& json, const char* key, const std::vector<double>& numbers);
 
-double readSize(JsonObject& json, const char* key);  // above 0
+double readSize(JsonObject& json, const char* key);  // fails unless it is above 0
 
 }  // namespace host

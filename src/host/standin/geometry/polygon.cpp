@@ -8,7 +8,8 @@ namespace host {
 
 namespace {
 
-// Twice the area to the left of a-b-c.
+// Returns twice the area of the triangle a, b, c, which is positive when c is on the left of the
+// way from a to b.
 double turnOf(const FlatPoint& a, const FlatPoint& b, const FlatPoint& c) {
   return (b[0] - a[0]) * (c[1] - a[1]) - (b[1] - a[1]) * (c[0] - a[0]);
 }
@@ -17,8 +18,9 @@ class Filler {
  public:
   explicit Filler(const std::vector<FlatPoint>& points) : points_(points) {}
 
-  // Cuts the ring open at a corner that sees the hole's rightmost point, and goes round the hole
-  // there (Eberly, "Triangulation by ear clipping").
+  // Joins a hole to the ring of corners that is still to be filled. The ring is cut open at a
+  // corner that is visible from the hole's rightmost point, and continued round the hole (Eberly,
+  // "Triangulation by ear clipping").
   void addHole(const std::vector<int>& hole) {
     const auto start = std::max_element(
         hole.begin(), hole.end(), [&](int a, int b) { return points_[a][0] < points_[b][0]; });
@@ -30,7 +32,7 @@ class Filler {
     ring_.insert(ring_.begin() + static_cast<ptrdiff_t>(bridge) + 1, way.begin(), way.end());
   }
 
-  // Cuts off corners until nothing is left.
+  // Adds the holes to the outline, then cuts off one corner after the other as a triangle.
   std::vector<std::array<int, 3>> fill(const std::vector<int>& outline,
                                        std::vector<std::vector<int>> holes) {
     ring_ = outline;
@@ -54,7 +56,7 @@ class Filler {
       }
       triangles.push_back({before(at), ring_[at], after(at)});
       ring_.erase(ring_.begin() + static_cast<ptrdiff_t>(at));
-      at++;  // leaves the next corner alone, which keeps triangles from getting thin
+      at++;  // skips the next corner, which avoids thin triangles
       misses = 0;
     }
     return triangles;
@@ -64,7 +66,8 @@ class Filler {
   int before(size_t i) const { return ring_[(i + ring_.size() - 1) % ring_.size()]; }
   int after(size_t i) const { return ring_[(i + 1) % ring_.size()]; }
 
-  // Corners in one line are no ear: their neighbours take them along.
+  // Whether the corner can be cut off as a triangle. Corners on a straight line can't; they stay
+  // until a neighbour is cut off.
   bool isEar(size_t i) const {
     const FlatPoint &a = points_[before(i)], &b = points_[ring_[i]], &c = points_[after(i)];
     if (!(turnOf(a, b, c) > 0)) return false;
@@ -75,9 +78,9 @@ class Filler {
     });
   }
 
-  // The place in the ring of a corner to the right that the point sees.
+  // Returns the place in the ring of a corner on the right of the point that is visible from there.
   size_t findBridge(const FlatPoint& point) const {
-    // What a ray to the right meets first.
+    // Finds the first side that a ray from the point to the right meets, and its right end.
     double nearest = HUGE_VAL;
     size_t found = 0;
     for (size_t i = 0; i < ring_.size(); i++) {
@@ -88,7 +91,8 @@ class Filler {
       nearest = x;
       found = a[0] > b[0] ? i : (i + 1) % ring_.size();
     }
-    // Corners within the triangle to it may hide it: then the one nearest to the ray is seen.
+    // Corners in the triangle between the point, the hit and the end of the side may hide this end.
+    // Then the corner nearest to the ray is visible.
     const FlatPoint hit = {nearest, point[1]}, target = points_[ring_[found]];
     double flattest = HUGE_VAL, shortest = HUGE_VAL;
     size_t best = found;
@@ -106,8 +110,8 @@ class Filler {
     return pickCopy(best, point);
   }
 
-  // Earlier bridges left several places with the same point; the one whose corner opens towards the
-  // hole is right.
+  // The ring has several copies of a point at which earlier holes were joined. Returns the copy
+  // whose corner opens towards the hole.
   size_t pickCopy(size_t place, const FlatPoint& towards) const {
     for (size_t i = 0; i < ring_.size(); i++) {
       if (ring_[i] != ring_[place]) continue;
@@ -125,7 +129,7 @@ class Filler {
   }
 
   const std::vector<FlatPoint>& points_;
-  std::vector<int> ring_;  // places in points_, the way round all that is left to fill
+  std::vector<int> ring_;  // places in points_, round all that is left to fill
 };
 
 struct Segment {
@@ -138,13 +142,13 @@ bool cross(const Segment& a, const Segment& b) {
          turnOf(b.from, b.to, a.from) * turnOf(b.from, b.to, a.to) < 0;
 }
 
-// Whether they share more than a point.
+// Whether two segments lie on one line and have more than a point in common.
 bool overlap(const Segment& a, const Segment& b) {
   return turnOf(a.from, a.to, b.from) == 0 && turnOf(a.from, a.to, b.to) == 0 &&
          std::max(a.from, b.from) < std::min(a.to, b.to);
 }
 
-// Whether an odd number of the contour's sides lies to the right of the point.
+// Whether the point is inside: an odd number of the contour's sides lies to the right of it then.
 bool isInside(const FlatPoint& point, const std::vector<FlatPoint>& contour) {
   bool isOdd = false;
   for (size_t i = 0; i < contour.size(); i++) {
@@ -163,7 +167,7 @@ std::vector<std::array<int, 3>> fillPolygon(const std::vector<FlatPoint>& points
 }
 
 MisplacedContour findMisplaced(const std::vector<std::vector<FlatPoint>>& contours) {
-  std::vector<Segment> segments;  // from left to right
+  std::vector<Segment> segments;  // each runs from left to right
   for (size_t place = 0; place < contours.size(); place++) {
     const std::vector<FlatPoint>& contour = contours[place];
     for (size_t i = 0; i < contour.size(); i++) {
@@ -181,7 +185,7 @@ MisplacedContour findMisplaced(const std::vector<std::vector<FlatPoint>>& contou
         if (one == other) return {one, "crosses itself"};
         return {std::max(one, other), withOutline ? "crosses the outline" : "crosses another"};
       }
-      // Nothing would be left between the two.
+      // A hole that shares a side with another contour would leave a wall without thickness.
       if (one != other && overlap(segments[i], segments[j])) {
         return {std::max(one, other),
                 withOutline ? "has a side on the outline" : "has a side on another"};
@@ -189,7 +193,7 @@ MisplacedContour findMisplaced(const std::vector<std::vector<FlatPoint>>& contou
     }
   }
 
-  // None crosses another, so the middle of one side tells where the whole contour lies.
+  // No contour crosses another, so the middle of one side tells where a whole contour lies.
   for (size_t hole = 1; hole < contours.size(); hole++) {
     const FlatPoint &a = contours[hole][0], &b = contours[hole][1];
     const FlatPoint middle = {(a[0] + b[0]) / 2, (a[1] + b[1]) / 2};

@@ -42,7 +42,8 @@ std::vector<FlatPoint> circle(double x, double y, double radius, int corners, bo
   return round;
 }
 
-// Triangles fill the outline just once when their areas add up and there are as few as can be.
+// The triangles cover the outline exactly once if their areas add up and there are no more of them
+// than necessary.
 void check(const Figure& figure) {
   const auto triangles = fillPolygon(figure.points, figure.contours);
   EXPECT_EQ(triangles.size(), figure.points.size() + 2 * figure.contours.size() - 4);

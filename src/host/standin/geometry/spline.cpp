@@ -11,7 +11,7 @@ Weighted weighted(const Point& point, double weight) {
 
 Point pointOf(const Weighted& w) { return {w[0] / w[3], w[1] / w[3], w[2] / w[3]}; }
 
-// Cox and de Boor: the functions of each degree from those of the degree below.
+// Computes the functions of each degree from those of the degree below (Cox and de Boor).
 Blend blendAt(const Knots& knots, double parameter) {
   const std::vector<double>& t = knots.values;
   const int degree = knots.degree;
@@ -33,7 +33,8 @@ Blend blendAt(const Knots& knots, double parameter) {
   return blend;
 }
 
-// That of the spline is a spline of the differences, one degree lower.
+// The derivative of a spline is a spline of one degree less, whose control points are the scaled
+// differences of the old ones.
 Blend slopesAt(const Knots& knots, double parameter) {
   const std::vector<double>& t = knots.values;
   const int degree = knots.degree;
@@ -62,7 +63,8 @@ Point slopeOf(const Weighted& value, const Weighted& slope) {
   return result;
 }
 
-// The means of `degree` knots (Greville), where interpolation always has one answer.
+// Returns the mean of `degree` successive knots for each control point (Greville). Interpolation at
+// these parameters always has a unique solution.
 std::vector<double> supportsOf(const Knots& knots) {
   std::vector<double> supports;
   for (int i = 0; i < knots.count(); i++) {
@@ -73,7 +75,8 @@ std::vector<double> supportsOf(const Knots& knots) {
   return supports;
 }
 
-// Elimination with the largest pivot. All that isn't 0 stands near the diagonal.
+// Solves the equations by Gaussian elimination with the largest pivot, which only has to look near
+// the diagonal.
 std::vector<Columns> interpolate(const Knots& knots, const std::vector<double>& parameters,
                                  std::vector<Columns> rows) {
   const int count = knots.count();

@@ -8,12 +8,14 @@
 
 namespace host {
 
-// Ascending knots, of which the first and the last degree + 1 need not be equal.
+// The knots of a spline, in ascending order. The first degree + 1 knots needn't be equal, and
+// neither need the last.
 struct Knots {
   int degree = 1;
   std::vector<double> values;
 
-  int count() const { return static_cast<int>(values.size()) - degree - 1; }  // of points
+  // Number of the spline's control points.
+  int count() const { return static_cast<int>(values.size()) - degree - 1; }
   double first() const { return values[degree]; }
   double last() const { return values[count()]; }
 };
@@ -23,32 +25,36 @@ using Weighted = std::array<double, 4>;  // x, y and z times the weight, and the
 Weighted weighted(const Point& point, double weight = 1);
 Point pointOf(const Weighted& weighted);
 
-// The weight of each point in a sum that gives the spline at `parameter`; all others are 0.
+// The factors with which control points are added up to get the spline at one parameter. Points
+// that aren't in `values` have the factor 0.
 struct Blend {
-  int first;                   // the point that the first value belongs to
-  std::vector<double> values;  // degree + 1
+  int first;                   // the control point that the first factor belongs to
+  std::vector<double> values;  // degree + 1 factors
 };
 Blend blendAt(const Knots& knots, double parameter);
-Blend slopesAt(const Knots& knots, double parameter);  // of the first derivative
+Blend slopesAt(const Knots& knots, double parameter);  // for the first derivative
 
 Weighted sumOf(const Blend& blend, const std::vector<Weighted>& points);
 inline Weighted splineAt(const Knots& knots, const std::vector<Weighted>& points,
                          double parameter) {
   return sumOf(blendAt(knots, parameter), points);
 }
-// Of the point that a weighted one stands for, from both derivatives.
+// Returns the derivative of a point from its weighted form, `value`, and the derivative of that
+// form, `slope`.
 Point slopeOf(const Weighted& value, const Weighted& slope);
 
-// As many parameters as the spline has points; values there make out the whole spline.
+// Returns as many parameters as the spline has control points. The points of the spline at these
+// parameters determine it completely.
 std::vector<double> supportsOf(const Knots& knots);
 
-// Control points from what the spline passes at `parameters`, usually its supports. `rows` has one
-// row for each of them; its columns are splines of their own.
+// Returns the control points of splines that pass through given points at `parameters`, which
+// usually come from supportsOf. `rows` has a row of points for each parameter, and each column is a
+// spline of its own.
 using Columns = std::vector<Weighted>;
 std::vector<Columns> interpolate(const Knots& knots, const std::vector<double>& parameters,
                                  std::vector<Columns> rows);
 
-// The part of the knots from one parameter to a greater one.
+// Returns the knots for the part of a spline from one parameter to a greater one.
 Knots partOf(const Knots& knots, double from, double to);
 
 }  // namespace host

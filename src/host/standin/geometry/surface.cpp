@@ -17,7 +17,8 @@ Point turnRoundZ(const Point& p, double angle) {
   return {c * p[0] - s * p[1], s * p[0] + c * p[1], p[2]};
 }
 
-// Surfaces that come from turning a curve round z. Here it lies in the xz plane.
+// Whether the surface results from turning a profile in the xz plane round z: cylinder, cone or
+// torus.
 bool isTurned(const Surface& s) {
   return s.form == ZEM_SURFACE_CYLINDER || s.form == ZEM_SURFACE_CONE ||
          s.form == ZEM_SURFACE_TORUS;
@@ -134,7 +135,7 @@ Point pointAt(const Surface& surface, const Parameters& at) {
 
 Point normalAt(const Surface& surface, const Parameters& at, const Parameters& inside) {
   if (isTurned(surface)) {
-    // Round a pole the way by u has no length, but a direction.
+    // Near a pole the derivative by u has no length, but its direction is known.
     const double side = profileAt(surface, inside[1])[0] < 0 ? -1 : 1;
     const Point byU = turn(surface.frame, turnRoundZ({0, side, 0}, at[0]));
     const Point byV = turn(surface.frame, turnRoundZ(profileSlopeAt(surface, at[1]), at[0]));
@@ -158,10 +159,10 @@ double stretchAt(const Surface& surface, const Parameters& at) {
 
 namespace {
 
-// The same angle, at most half a turn from another one.
+// Returns `angle` plus as many whole turns as bring it nearest to `near`.
 double nearTo(double near, double angle) { return near + std::remainder(angle - near, 2 * kPi); }
 
-// Steps to where the tangent plane is nearest, until they are too small to count (Gauss and Newton).
+// Improves the parameters by Gauss-Newton steps until a step is too small to matter.
 Parameters searchFrom(const Surface& surface, const Point& point, Parameters at) {
   constexpr int kSteps = 100;
   constexpr double kSmallest = 1e-15;
@@ -209,7 +210,7 @@ void move(Surface* surface, const Matrix& matrix) {
 
 void scale(Surface* surface, double factor) {
   for (int i = 12; i < 15; i++) surface->frame[i] *= factor;
-  if (surface->form != ZEM_SURFACE_CONE) {  // which has an angle
+  if (surface->form != ZEM_SURFACE_CONE) {  // a cone has an angle in place of a radius
     for (double& radius : surface->values) radius *= factor;
   }
   for (Curve& curve : surface->curves) scale(&curve, factor);
@@ -220,7 +221,7 @@ void scale(Surface* surface, double factor) {
 
 namespace {
 
-// Round the z axis.
+// Returns an arc round the z axis that starts at `from` turned by `first`.
 Curve arcRoundZ(const Point& from, double first, double last) {
   Curve arc = {ZEM_CURVE_ARC};
   arc.centre = {0, 0, from[2]};
@@ -243,7 +244,7 @@ Curve tubeArc(const Surface& s, double angle, double first, double last) {
   return arc;
 }
 
-// Knots for all that several splines can follow.
+// Returns knots with which a single spline can follow all splines that have one of the given knots.
 Knots merge(const std::vector<Knots>& all) {
   Knots merged = {1, {}};
   std::vector<double> values;
@@ -257,7 +258,7 @@ Knots merge(const std::vector<Knots>& all) {
   double before = first;
   for (double value : values) {
     if (value < before + rounding || value > last - rounding) continue;
-    int times = 1;  // as often as the least smooth of them needs
+    int times = 1;  // multiplicity that the least smooth of the splines needs there
     for (const Knots& knots : all) {
       const auto isHere = [&](double knot) { return std::fabs(knot - value) < rounding; };
       const auto count = std::count_if(knots.values.begin(), knots.values.end(), isHere);
@@ -292,7 +293,7 @@ Knots knotsFor(const Surface& s, int direction, double low, double high) {
                 high);
 }
 
-// For lines that have no closed form.
+// Returns an isoline for which there is no formula, as a spline.
 Curve followLine(const Surface& s, const Parameters& from, const Parameters& to) {
   const int direction = from[0] == to[0] ? 1 : 0;
   const double low = std::min(from[direction], to[direction]);
@@ -361,7 +362,7 @@ Surface asNurbs(const Surface& surface, const Parameters& low, const Parameters&
     nurbs = surface;
     nurbs.type = ZEM_SURFACE_NURBS;
   } else {
-    // First along u for each of the supports in v, then along v.
+    // Interpolates along u for each support in v, then along v.
     for (int i = 0; i < 2; i++) nurbs.knots[i] = knotsFor(surface, i, low[i], high[i]);
     const std::vector<double> us = supportsOf(nurbs.knots[0]), vs = supportsOf(nurbs.knots[1]);
     std::vector<Columns> rows(us.size());
@@ -433,8 +434,8 @@ void readNet(JsonObject json, Surface* surface) {
   surface->hasWeights = json.has("weights");
 }
 
-// One curve is an object, more of them are a list. The plug-in takes no points to pass here, nor a
-// circle, which doesn't say where it starts.
+// Reads one curve from an object, or several from a list. The plug-in doesn't accept the types
+// ZEM_CURVE_SPLINE and ZEM_CURVE_CIRCLE in a surface, so they are replaced by B-splines and arcs.
 void readCurves(JsonObject& json, const char* key, size_t count, Surface* surface) {
   const auto add = [&](JsonObject& item) {
     Curve& curve = surface->curves.emplace_back(readCurve(item));

@@ -1,4 +1,4 @@
-// Exact surfaces: points, normals and parameters on them, and how the model files give them.
+// Exact surfaces: points, normals and parameters on them, and their form in model files.
 #pragma once
 
 #include <array>
@@ -23,40 +23,45 @@ using Parameters = std::array<double, 2>;  // u and v; angles in radians
 //   NURBS              its own
 struct Surface {
   int form = ZEM_SURFACE_PLANE;  // ZEM_SURFACE_PLANE to …NURBS
-  int type = ZEM_SURFACE_PLANE;  // what the host calls it; usually the same
+  int type = ZEM_SURFACE_PLANE;  // the type that the host reports; usually the same
   Matrix frame = identity();
   double values[2] = {};      // radius or half angle; second radius
-  std::vector<Curve> curves;  // in the frame
+  std::vector<Curve> curves;  // in the coordinates of `frame`
 
-  // Of a NURBS surface, in the frame too. Point (i, j) stands at i * (number in v) + j.
+  // Only for a NURBS surface, in the coordinates of `frame`, too. Point (i, j) has the index i *
+  // (number of points along v) + j.
   Knots knots[2];
   std::vector<Weighted> points;
   bool hasWeights = false;
 };
 
-bool isAngle(const Surface& surface, int direction);   // of u (0) or v (1)
-bool isLength(const Surface& surface, int direction);  // others are shares and parameters of curves
-// Where it ends in one direction. Surfaces with a frame and numbers alone never do.
+bool isAngle(const Surface& surface, int direction);   // whether u (0) or v (1) is an angle
+bool isLength(const Surface& surface, int direction);  // whether u (0) or v (1) is a length
+// Returns the lowest and the highest value of u (0) or v (1), which are infinite unless curves or
+// knots limit the surface in that direction.
 std::array<double, 2> limitsOf(const Surface& surface, int direction);
 
 Point pointAt(const Surface& surface, const Parameters& at);
-// Of length 1, along (by u) x (by v). A place inside the face tells the side at poles.
+// Returns the unit normal in the direction of (derivative by u) x (derivative by v). Where a
+// derivative has no length, as at a pole, the direction is taken towards `inside`, a place within
+// the face.
 Point normalAt(const Surface& surface, const Parameters& at, const Parameters& inside);
-// The area of a small piece, by the area of its parameters.
+// Returns the ratio of the area of a small piece to the area of its parameters.
 double stretchAt(const Surface& surface, const Parameters& at);
-// Where the surface is nearest to a point, looked for from a place near by.
+// Returns the parameters at which the surface is nearest to the point. The search starts at `near`.
 Parameters parametersOf(const Surface& surface, const Point& point, const Parameters& near);
 
 void move(Surface* surface, const Matrix& matrix);
 void scale(Surface* surface, double factor);  // about the origin
 
-// The curve between two places that share u or v.
+// Returns the curve on the surface between two places that have u or v in common.
 Curve isolineOf(const Surface& surface, const Parameters& from, const Parameters& to);
 
-// With the same parameters between two corners, as a surface of the form NURBS.
+// Returns the part of the surface between two corners as a NURBS surface with the same parameters.
 Surface asNurbs(const Surface& surface, const Parameters& low, const Parameters& high);
 
-// From the one key that names a form, "plane" to "nurbs", with "type", "at" and "axes".
+// Reads a surface from the one key that names its form ("plane", "cylinder", ... "nurbs"), and its
+// "type", "at" and "axes".
 Surface readSurface(JsonObject& json);
 bool hasSurface(const JsonObject& json);
 

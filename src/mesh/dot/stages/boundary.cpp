@@ -4,13 +4,14 @@
 
 namespace {
 
-// Bits in the marks of the positions around; cleared again.
+// Bits in the marks of positions: whether the search has met a position once, and whether it has
+// met it again. dotCoordGetBoundary clears them before it returns.
 constexpr uint64_t kOnce = 1;
 constexpr uint64_t kAgain = 2;
 
 }  // namespace
 
-// Most positions have no boundary and get away without an allocation.
+// Most positions have no boundary edges, so the function allocates memory only when it finds one.
 std::vector<dotBoundaryEdge> dotCoordGetBoundary(float distance, dotCoord* coord) {
   for (const dotTriangle* triangle : dotTrianglesAt(coord, distance)) {
     for (const dotVertex* corner : triangle->corners) {

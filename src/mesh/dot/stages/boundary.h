@@ -1,4 +1,5 @@
-// Inside the library: boundary edges, which exactly one selected triangle uses.
+// Inside the library: boundary edges. An edge is on the boundary if exactly one triangle of the
+// selected LODs uses it.
 #pragma once
 
 #include <vector>
@@ -11,5 +12,5 @@ struct dotBoundaryEdge {
   dotTriangle* triangle;
 };
 
-// The boundary edges that start at a position.
+// Returns the boundary edges that start at `coord`, in LODs with this near distance.
 std::vector<dotBoundaryEdge> dotCoordGetBoundary(float distance, dotCoord* coord);

@@ -1,4 +1,4 @@
-// The records of a group as sequences of vertices.
+// Converts the records of a group into sequences of vertices.
 
 #include <cstdlib>
 #include <cstring>
@@ -52,7 +52,8 @@ int dotStripGetVertices(const dotStrip* strip, dotVertex*** vertices) {
 
 namespace {
 
-// The corner of the first triangle with which the sequence begins; -1 when there is no sequence.
+// Returns the corner of the first triangle at which the sequence of vertices begins, or -1 if the
+// triangles form no sequence.
 int startCorner(const dotTriangle* t0, bool isFan) {
   const dotTriangle* t1 = t0->stripNext;
   if (!t1) return 0;
@@ -60,7 +61,7 @@ int startCorner(const dotTriangle* t0, bool isFan) {
     if (!has(t1, t0->corners[i])) return isFan ? (i + 2) % 3 : i;
   }
 
-  // The same three corners twice: the next triangle decides.
+  // The first two triangles have the same three corners, so the third triangle decides.
   const dotTriangle* t2 = t1->stripNext;
   int start = 0, shared = 0;
   for (int i = 0; t2 && i < 3; i++) {
@@ -73,7 +74,8 @@ int startCorner(const dotTriangle* t0, bool isFan) {
   return -1;
 }
 
-// A strip turns at its second and third vertex: only the third is in the third triangle.
+// Whether the third triangle contains the third vertex of the strip but not the second, as it must
+// in a correct strip.
 bool turnsRight(const dotTriangle* t2, const dotVertex* second, const dotVertex* third) {
   const bool hasSecond = has(t2, second), hasThird = has(t2, third);
   if (hasThird && !hasSecond) return true;

@@ -11,7 +11,7 @@
 namespace {
 
 constexpr uint8_t kInterpolated = DOT_VERTEX_NORMAL | DOT_VERTEX_COLOUR | DOT_VERTEX_UV;
-constexpr uint64_t kSeen = 1;  // in a position's mark
+constexpr uint64_t kSeen = 1;  // bit in the mark of a position
 
 float dot(const float a[3], const float b[3]) { return a[0] * b[0] + a[1] * b[1] + a[2] * b[2]; }
 
@@ -19,7 +19,7 @@ double squaredDistance(const dotCoord* a, const dotCoord* b) {
   return squaredLength(dotCoordPosition(b) - dotCoordPosition(a));
 }
 
-// From the segment p-q.
+// Returns the squared distance of a position from the segment p-q.
 double squaredDistance(const dotCoord* coord, const dotCoord* p, const dotCoord* q) {
   const dmdVector toCoord = dotCoordPosition(coord) - dotCoordPosition(p);
   const dmdVector edge = dotCoordPosition(q) - dotCoordPosition(p);
@@ -28,11 +28,11 @@ double squaredDistance(const dotCoord* coord, const dotCoord* p, const dotCoord*
   return squaredLength(toCoord - t * edge);
 }
 
-// The vertex at `coord` with the data of `own` or, when `plane` is given and reaches that far, with
-// the data of the triangle's plane there.
+// Returns a vertex at `coord` with the data of `own` or, if `plane` isn't null, with the data that
+// the plane of this triangle has there.
 dotVertex* addVertexLike(dotOctree* octree, dotCoord* coord, const dotVertex* own,
                          const dotTriangle* plane, const char* caller) {
-  const float* shade = own->colour;  // normal or colour
+  const float* shade = own->colour;  // colour and normal share their storage
   const float* uv = own->uv;
   float normal[3], colour[4], planeUv[2];
   if (plane && (own->format & kInterpolated)) {
@@ -44,7 +44,7 @@ dotVertex* addVertexLike(dotOctree* octree, dotCoord* coord, const dotVertex* ow
       if (own->format & DOT_VERTEX_COLOUR) {
         shade = colour;
       } else if ((own->format & DOT_VERTEX_NORMAL) && dot(normal, own->normal) > 0) {
-        shade = normal;  // far beside a curved triangle it would turn round
+        shade = normal;  // far from a curved triangle the interpolated normal would point backwards
       }
     } else if (dotOptimiseStage != DOT_STAGE_REDUCE_EDGES) {
       dpgWarning(3, "Internal %s interpolation problem\n", caller);
@@ -53,12 +53,12 @@ dotVertex* addVertexLike(dotOctree* octree, dotCoord* coord, const dotVertex* ow
   return dotCoordAddVertex(octree, coord, own->format, shade, shade, uv, own->extra);
 }
 
-// The end of the edge p-q at which fewer triangles have to be looked through.
+// Returns the end of the edge p-q that has fewer triangles, so that a search there is shorter.
 const dotCoord* quieter(const dotCoord* p, const dotCoord* q) {
   return q->corners < p->corners ? q : p;
 }
 
-// Whether a triangle keeps its side when one corner goes to `pos`.
+// Whether a triangle still faces the same way when one corner moves to `pos`.
 bool keepsSide(const dotTriangle* triangle, int corner, const float pos[3]) {
   const float* at[3];
   for (int i = 0; i < 3; i++) at[i] = i == corner ? pos : triangle->corners[i]->coord->pos;
@@ -67,7 +67,7 @@ bool keepsSide(const dotTriangle* triangle, int corner, const float pos[3]) {
   return dot(normal, dotTriangleNormal(triangle)) >= 0;
 }
 
-// One insertion of a position into an edge, and what follows from it.
+// Inserts a position into an edge, and into further edges where that is necessary.
 class Inserter {
  public:
   Inserter(dotOctree* octree, float distance, dotTriangle** cursor)
@@ -89,9 +89,9 @@ class Inserter {
   };
   static constexpr size_t kMostInsertions = 64;
 
-  // Each step takes a triangle without a corner on `middle` away from the edges, so this ends.
+  // The loop ends, since each step leaves fewer triangles without a corner at `middle`.
   void insert(Edge edge, dotCoord* middle) {
-    std::vector<Edge> before;  // to go on with after the present one
+    std::vector<Edge> before;  // edges to continue with after the current one
     while (true) {
       if (dotTriangle* triangle = dotCoordFindEdgeTriangle(distance_, edge.p, edge.q)) {
         Edge behind;
@@ -106,8 +106,9 @@ class Inserter {
     }
   }
 
-  // Puts `middle` between the corners of a triangle on the edge. False when it lies behind another
-  // edge of the triangle, where it has to go in next.
+  // Inserts `middle` between two corners of a triangle at the edge. Returns false if `middle` lies
+  // beyond another edge of the triangle; `behind` is then that edge, where it must be inserted
+  // next.
   bool split(dotTriangle* triangle, Edge edge, dotCoord* middle, Edge* behind) {
     dotGroup* group = triangle->group;
     dotGroupClearRecords(group, DOT_RECORDS_TRIANGLES);
@@ -144,9 +145,9 @@ class Inserter {
     return false;
   }
 
-  // The apex of a removed triangle lies between its edge and the middle. Close to the middle it
-  // becomes one with it. Otherwise the line from p to q goes through both, in the order in which
-  // they lie along it.
+  // Handles a removed triangle whose apex lies between the edge and `middle`. If the apex is close
+  // to `middle`, the two positions are merged. Otherwise both are inserted into the edge from p to
+  // q, in their order along it.
   bool passApex(dotCoord* apex, Edge edge, dotCoord* middle, Edge* behind) {
     const bool close = squaredDistance(middle, apex) <= squaredDistance(middle, edge.p, edge.q);
     if (close && !dotCoordMoveTurnsOver(distance_, apex, middle, nullptr)) {
@@ -184,7 +185,8 @@ int dotVertexInterpolate(const dotVertex* a, const dotVertex* b, const dotVertex
     e2[i] = double{c->coord->pos[i]} - a->coord->pos[i];
     d[i] = double{pos[i]} - a->coord->pos[i];
   }
-  // Solved in the two axes in which the triangle is largest.
+  // The equations are solved in the two coordinates in which the projection of the triangle is
+  // largest.
   double area = 0;
   int i = 0, j = 1;
   for (int k = 0; k < 3; k++) {

@@ -10,7 +10,7 @@ namespace {
 
 constexpr uint8_t kFormat = DOT_VERTEX_NORMAL | DOT_VERTEX_UV;
 
-// In the plane z = 0, with texture coordinates equal to x and y.
+// A vertex in the plane z = 0 whose texture coordinates equal x and y.
 dotVertex* flat(TestMesh* mesh, float x, float y) {
   const float pos[3] = {x, y, 0}, normal[3] = {0, 0, 1};
   return dotOctreeAddVertex(mesh->octree, kFormat, pos, normal, nullptr, pos);
@@ -19,7 +19,7 @@ dotVertex* flat(TestMesh* mesh, float x, float y) {
 struct Measure {
   double area = 0;
   int boundary = 0;  // edges with one triangle
-  int turned = 0;    // triangles that look down
+  int turned = 0;    // triangles that face down
   double uvError = 0;
 };
 
@@ -92,8 +92,8 @@ TEST(dotCoordInsert, CornerOfTheTriangleRemovesIt) {
   EXPECT_EQ(cursor, nullptr);
 }
 
-// Positions that lie far beside the edge push it through its neighbours: area, boundary, winding
-// and texture must not change.
+// Inserting positions that lie far beside an edge also changes neighbouring edges. Area, boundary,
+// orientation and texture must not change.
 TEST(dotCoordInsert, KeepsAClosedSheetClosedAndUnfolded) {
   std::mt19937 random(3);
   for (int round = 0; round < 300; round++) {
@@ -104,7 +104,7 @@ TEST(dotCoordInsert, KeepsAClosedSheetClosedAndUnfolded) {
       dotCoord* p = mesh.coords[random() % mesh.coords.size()];
       std::vector<dotCoord*> neighbours;
       dotCoordGetNeighbours(0, p, &neighbours);
-      if (neighbours.empty()) continue;  // joined before
+      if (neighbours.empty()) continue;  // merged into another one before
       dotCoord* q = neighbours[random() % neighbours.size()];
       if (dotCoordCountEdgeTriangles(0, p, q, nullptr) < 2) continue;
       const float t = (random() % 100) / 100.0f, reach = i % 2 ? 0.3f : 1.5f;

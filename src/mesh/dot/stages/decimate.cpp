@@ -17,9 +17,10 @@
 
 namespace {
 
-constinit thread_local dotDecimateParameters settings = {0, 0, 0, 0, 0.9962f};  // 5 degrees
+// The last value is the cosine of 5 degrees.
+constinit thread_local dotDecimateParameters settings = {0, 0, 0, 0, 0.9962f};
 
-// Whether a candidate is removed now. If not, it is queued when the flags say so.
+// Whether a candidate is removed now, because no queued one is cheaper.
 bool isNext(float cost, uint32_t flags, dotQueue* queue) {
   if (!(flags & DOT_DECIMATE_NOW)) return false;
   if (!(flags & DOT_DECIMATE_QUEUE)) return true;
@@ -46,7 +47,7 @@ namespace {
 
 enum class Outcome { STAYS, REMOVED, DEAR };
 
-// Removes a position unless it costs more than `limit`.
+// Removes a position unless that costs more than `limit`. The cost is relative to the tolerance.
 Outcome removeCoord(dotLevelMesh* mesh, int32_t coord, uint32_t flags, float limit,
                     dotDecimateRun* run, dotFanList* fans, float* cost) {
   if (!dotCoordDecimateCost(*mesh, coord, flags, run->parameters, limit, fans, cost)) {
@@ -106,14 +107,15 @@ int dotCoordDecimateLines(dotOctree* octree, float distance, dotCoord* coord, ui
 
 namespace {
 
-// What a run goes on until.
+// Decides when a run stops.
 class Target {
  public:
   explicit Target(const dotDecimateRun& run) {
     if (!(run.parameters.mode & DOT_DECIMATE_PERCENT)) return;
     count_ = static_cast<int64_t>((100 - double{run.parameters.percent}) * run.count / 100);
   }
-  // Whether a candidate of this cost stays, with all that follow it.
+  // Whether to stop before a candidate with this cost. Candidates within the tolerance (cost below
+  // 1) are always removed.
   bool isReached(float cost, int64_t count) const {
     return cost >= 1 && (count_ <= 0 || count <= count_);
   }
@@ -127,8 +129,9 @@ uint32_t flagsOf(const dotDecimateRun& run) {
   return flags & DOT_DECIMATE_PERCENT ? flags | DOT_DECIMATE_ANY_COST : flags;
 }
 
-// Positions by their costs, in steps of at most a sixteenth: an exact order isn't worth its time.
-// Within a step the newest comes first.
+// Positions in steps of similar cost. Costs in the same step differ by at most a sixteenth; sorting
+// them exactly would take longer than it is worth. Within a step, the position that was added last
+// comes first.
 class CostQueue {
  public:
   explicit CostQueue(size_t coords) : next_(coords), first_(kSteps, kNone), last_(kSteps) {}
@@ -141,7 +144,7 @@ class CostQueue {
     step_ = std::min(step_, step);
   }
 
-  // Puts the position that was taken last behind the others of its step.
+  // Puts the position that pop() returned last at the end of its step.
   void defer(int32_t coord) {
     (first_[step_] == kNone ? first_[step_] : next_[last_[step_]]) = coord;
     last_[step_] = coord;
@@ -153,22 +156,25 @@ class CostQueue {
     return step_ == kSteps;
   }
 
-  // When it isn't empty: the first one, and what its step begins with.
+  // pop() removes and returns the first position, cost() is the lowest cost of its step. The queue
+  // must not be empty.
   int32_t pop() { return std::exchange(first_[step_], next_[first_[step_]]); }
   float cost() const { return costOf(step_); }
 
-  // A position that costs less now isn't worth another turn.
+  // If the cost of the current position has risen above this limit, the position is queued again
+  // instead of being removed.
   float limit() const { return costOf(step_ + 3); }
 
  private:
   static constexpr int32_t kNone = -1;
 
-  // A step is the first bits of a number. With an eighth added, those of small costs aren't too
-  // fine, and one of them begins at 1.
+  // The step of a cost is the leading bits of its floating-point representation. Adding an eighth
+  // first keeps the steps of small costs from being too fine, and makes one step begin exactly at
+  // 1.
   static constexpr float kAdded = 0.125f;
   static constexpr int kShift = 19;
   static constexpr int kZero = std::bit_cast<uint32_t>(kAdded) >> kShift;
-  static constexpr uint32_t kAllButSign = 0x7fffffff;  // a NaN may have one
+  static constexpr uint32_t kAllButSign = 0x7fffffff;  // ignores the sign, which a NaN may have
   static constexpr int kSteps = (kAllButSign >> kShift) + 1 - kZero;
 
   static int stepOf(float cost) {
@@ -179,16 +185,17 @@ class CostQueue {
     return std::bit_cast<float>(static_cast<uint32_t>(step + kZero) << kShift) - kAdded;
   }
 
-  std::vector<int32_t> next_;          // of each position
-  std::vector<int32_t> first_, last_;  // of each step
-  int step_ = kSteps;                  // no earlier one has any
+  std::vector<int32_t> next_;          // next position in the same step, for each position
+  std::vector<int32_t> first_, last_;  // first and last position of each step
+  int step_ = kSteps;                  // all earlier steps are empty
 };
 
-// Removes the cheapest positions until only dear ones are left or, when a percentage is asked for,
-// as many triangles as that.
+// Removes the cheapest positions until the rest costs more than the tolerance or, if a percentage
+// was set, until enough triangles are gone.
 //
-// When a position goes, its neighbours wait for the others of their step. So removals spread
-// evenly. One beside the other they would leave positions with ever more triangles.
+// When a position is removed, its neighbours are put off until after the others of their step. This
+// spreads removals evenly over the mesh. Removals side by side would leave positions with more and
+// more triangles.
 void decimateTriangles(dotOctree* octree, float distance, dotDecimateRun* run) {
   const Target target(*run);
   const uint32_t flags = flagsOf(*run);
@@ -273,7 +280,7 @@ void dotGroupDecimateLines(dotOctree* octree, float distance) {
 
 namespace {
 
-// The parameters for a single position, which isn't queued.
+// Flags for treating a single position at once, without the queue.
 uint32_t flagsOnce(const dotDecimateRun& run) {
   return (run.parameters.mode & ~DOT_DECIMATE_QUEUE) | DOT_DECIMATE_NOW;
 }
@@ -292,7 +299,7 @@ int dotCoordDecimateLinesOnce(dotOctree* octree, float distance, dotCoord* coord
 
 namespace {
 
-// From the segment a-b.
+// Distance of p from the segment a-b.
 double distanceToSegment(const dmdVector& p, const dmdVector& a, const dmdVector& b) {
   const dmdVector along = b - a;
   if (dot(p - a, along) <= 0) return length(p - a);

@@ -98,13 +98,13 @@ TEST(dotDecimate, PercentageGoesOnBeyondTheCheapOnes) {
   }
 }
 
-// Each case asks for one position of a cube whose sides are grids of 4 x 4.
+// Each case decimates one position of a cube whose sides are grids of 4 x 4 squares.
 TEST(dotDecimate, TriangleStepKnowsCornersCreasesAndGroups) {
   const struct {
     const char* name;
     bool withNormals;
     float x, y, z;
-    int change;  // of the number of triangles
+    int change;  // expected change of the number of triangles
   } cases[] = {
       {"middle of a side", false, 0.5f, 0.5f, 1, -2},
       {"the same with normals", true, 0.5f, 0.5f, 1, -2},
@@ -163,8 +163,8 @@ TEST(dotDecimate, TriangleStepAtBoundariesAndGroups) {
   }
 }
 
-// What the tolerance promises: old and new surface lie as close together everywhere, not only at
-// the removed position.
+// The tolerance must hold everywhere between the old and the new surface, not only at the removed
+// position.
 TEST(dotDecimate, EachRemovalStaysWithinTheTolerance) {
   const struct {
     const char* name;
@@ -209,7 +209,8 @@ TEST(dotDecimate, EachRemovalStaysWithinTheTolerance) {
   }
 }
 
-// A sheet loses all but its outline and the fold in it, whatever makes the difference there.
+// Of a sheet only the outline and the fold remain, whether the fold is marked by groups, by two
+// normals or by the shape alone.
 TEST(dotDecimate, FoldStaysWhereTwoSidesMeet) {
   constexpr int kCells = 12;
   const struct {
@@ -217,12 +218,12 @@ TEST(dotDecimate, FoldStaysWhereTwoSidesMeet) {
     float slope;               // of the right side
     uint8_t kind;              // of its group
     bool isShared;             // the fold has the normals of the left side only
-    uint32_t most, mostRight;  // triangles in the groups
+    uint32_t most, mostRight;  // greatest number of triangles expected in the two groups
   } cases[] = {
       {"flat", 0, DOT_VERTEX_NORMAL, true, 2, 0},
       {"flat, with another group", 0, DOT_VERTEX_NORMAL | DOT_VERTEX_UV, false, 2, 2},
       {"two normals on the fold", 0.5f, DOT_VERTEX_NORMAL, false, 4, 0},
-      // Its shading fades within the cells beside it, so they stay.
+      // The shading changes only within the cells beside the fold, so these cells stay.
       {"one normal on the fold", 0.5f, DOT_VERTEX_NORMAL, true, 2 * kCells + 2, 0},
   };
   for (const auto& c : cases) {
@@ -269,8 +270,8 @@ TEST(dotDecimate, SolidKeepsItsShapeAndCreases) {
   EXPECT_EQ(dotOptimiseStage, DOT_STAGE_NONE);
 }
 
-// A position stays when its removal would lay two triangles on one another or put a third one on an
-// edge, however small the solid is.
+// A position isn't removed if two triangles would then lie on top of each other or an edge would
+// get a third triangle, however small the solid is.
 TEST(dotDecimate, SmallSolidStaysASolid) {
   for (const int sides : {3, 4, 5}) {
     SCOPED_TRACE(sides);

@@ -9,7 +9,7 @@
 
 namespace {
 
-// All duplicates stand at each corner. The one with the fewest triangles is searched.
+// Duplicates are found at every corner, so the corner with the fewest triangles is searched.
 const dotCoord* searchedCorner(const dotTriangle* triangle) {
   return (*std::min_element(triangle->corners, triangle->corners + 3,
                             [](const dotVertex* a, const dotVertex* b) {
@@ -35,7 +35,8 @@ dotTriangle* dotTriangleFindDuplicate(float distance, const dotTriangle* triangl
 
 namespace {
 
-// Sets `isElsewhere` when another group has a duplicate.
+// Deletes the duplicates of a triangle in its group. Sets `isElsewhere` if another group has one
+// too.
 int32_t deleteDuplicates(float distance, dotTriangle* triangle, bool* isElsewhere) {
   int32_t count = 0;
   for (dotTriangle* other : dotTrianglesAt(searchedCorner(triangle), distance)) {
@@ -76,8 +77,8 @@ bool dotOctreeRemoveDuplicateTriangles(dotOctree* octree, float distance) {
 
 namespace {
 
-// Both ends know the duplicates of a line. Their lists are walked side by side, as one of them may
-// be a hub.
+// Whether another line of the group has the same ends. Such a line is in the reference lists of
+// both ends. The lists are searched in parallel, so the search ends with the shorter one.
 bool hasDuplicate(const dotLine* line) {
   const auto isDuplicate = [line](const dmAttribute* ref) {
     if (ref->tag != DOT_REF_LINE || ref->value == line) return false;

@@ -1,4 +1,4 @@
-// Removes triangles and lines that repeat another one of their group.
+// Removes duplicate triangles and lines: those that repeat another one of the same group.
 #pragma once
 
 #include <cstdint>
@@ -7,17 +7,20 @@ struct dotGroup;
 struct dotOctree;
 struct dotTriangle;
 
-// Triangles repeat one another on the same three positions, whatever their winding and vertices.
-// The first one in the order of the walk (walk.h) stays. True when triangles of different groups
-// repeat one another: those stay, too.
+// Triangles are duplicates if they have the same three positions, whatever their orientation and
+// vertices. Only the first one in the order of walk.h is kept. Returns true if triangles of
+// different groups are duplicates; those aren't deleted.
 bool dotOctreeRemoveDuplicateTriangles(dotOctree* octree, float distance);
 
-// Lines repeat one another on the same two vertices. The last one in the group's list stays.
+// Lines are duplicates if they have the same two vertices. Only the last one in the group's list is
+// kept.
 void dotGroupRemoveDuplicateLines(dotOctree* octree, float distance);
 
-// For a single group or triangle. They return how many were deleted.
+// These functions delete the duplicates of all lines in one group, or of a single triangle. Both
+// return the number of deleted primitives.
 int32_t dotGroupDeleteDuplicateLines(dotGroup* group);
 int32_t dotTriangleDeleteDuplicates(float distance, dotTriangle* triangle);
 
-// Another triangle on the same positions, of the same group or of any; null when there is none.
+// Returns another triangle with the same positions, or null if there is none. It must belong to the
+// same group unless `anyGroup` is set.
 dotTriangle* dotTriangleFindDuplicate(float distance, const dotTriangle* triangle, bool anyGroup);

@@ -40,7 +40,8 @@ TEST(dotDuplicate, OneTriangleStaysOnEachThreePositionsOfAGroup) {
   EXPECT_EQ(meshFault(mesh.octree, true), "");
 }
 
-// Each on the edges of all others: their neighbours must not grow with the square.
+// All these triangles share the same edges. The number of neighbour links must not grow
+// quadratically.
 TEST(dotDuplicate, ManyRepeatedTrianglesAreNoBurden) {
   TestMesh mesh;
   dotVertex *a = mesh.plain(0, 0, 0), *b = mesh.plain(1, 0, 0), *c = mesh.plain(0, 1, 0);
@@ -60,7 +61,7 @@ TEST(dotDuplicate, LinesRepeatOnlyOnTheSameVertices) {
   dotGroupAddLine(mesh.octree, mesh.group, x, y);
   dotLine* seam = dotGroupAddLine(mesh.octree, mesh.group, mesh.normal(0, 0, 0, 1), y);
   dotLine* elsewhere = dotGroupAddLine(mesh.octree, mesh.groupAt(0, DOT_VERTEX_NORMAL), x, y);
-  for (int i = 0; i < 9; i++) {  // a hub
+  for (int i = 0; i < 9; i++) {  // so that x has many lines
     dotGroupAddLine(mesh.octree, mesh.group, x, mesh.plain(0, 1, i));
   }
 

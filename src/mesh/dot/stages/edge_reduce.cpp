@@ -17,7 +17,7 @@ namespace {
 
 constinit thread_local float lengthTolerance = 0;
 
-// The nearest of several positions within the tolerance; the first one among equals.
+// Finds the nearest of several positions within the tolerance; of equally near ones the first.
 class NearestPosition {
  public:
   NearestPosition(const dotCoord* from, float squaredTolerance)
@@ -53,11 +53,11 @@ void forEachLine(float distance, const dotCoord* coord, Visit visit) {
   }
 }
 
-constexpr float kSameAngle = 0.01f;  // between creases
-constexpr uint64_t kNear = 1;        // mark: at an end of a short edge
+constexpr float kSameAngle = 0.01f;  // smaller differences between crease angles are ignored
+constexpr uint64_t kNear = 1;        // mark of a position at the end of a short edge
 
-// Marks the positions at the ends of short edges. The triangles lie in their order in the memory,
-// so this is much faster than to look around at each position. False when there is no such edge.
+// Marks the positions at the ends of short edges. Returns false if there is no such edge. Looping
+// over the triangles in memory order is much faster than searching around each position.
 bool markTriangles(const dotOctree* octree, float distance, float squaredTolerance) {
   bool any = false;
   dotForEachGroup(octree, distance, [&](const dotGroup* group) {
@@ -145,8 +145,9 @@ float dotCoordAngleSum(float distance, const dotCoord* coord) {
 
 namespace {
 
-// Two normals at the angles a and b from an axis are at most a + b apart. So with the outermost
-// ones first, the search ends after few pairs, also where thousands of triangles meet.
+// Returns the greatest angle between two of the directions. Two directions at the angles a and b
+// from an axis are at most a + b apart. So the directions farthest from the axis are compared
+// first, and the search ends after few pairs even where thousands of triangles meet.
 double greatestAngle(const std::vector<dmdVector>& directions) {
   struct Normal {
     dmdVector direction;
@@ -199,10 +200,11 @@ void dotCoordDeleteEdgeTriangles(float distance, dotCoord* coord, const dotCoord
 
 namespace {
 
-// To look at a hub from each of its neighbours would take too long, and so would moving it.
+// Whether a position has so many triangles that examining it from each neighbour, or moving it,
+// would take too long.
 bool isHub(const dotCoord* coord) { return coord->corners > 1000; }
 
-// Above 0 when the first position is more prominent, below 0 when the second one is.
+// Returns a positive number if `a` is more prominent, a negative one if `b` is, or 0.
 int compareAtTriangles(float distance, const dotCoord* a, const dotCoord* b) {
   if (isHub(a) || isHub(b)) return a->corners > b->corners ? 1 : -1;
 
@@ -218,7 +220,7 @@ int compareAtLines(float distance, const dotCoord* a, const dotCoord* b) {
   return dotCoordCountLines(distance, a) - dotCoordCountLines(distance, b);
 }
 
-// Where a triangle with the position `goes` faces after the join.
+// Computes the normal that a triangle gets when its corner at `goes` moves to `stays`.
 void normalAfterJoin(const dotTriangle* triangle, const dotCoord* goes, const dotCoord* stays,
                      float normal[3]) {
   const float* corners[3];
@@ -229,8 +231,9 @@ void normalAfterJoin(const dotTriangle* triangle, const dotCoord* goes, const do
   dotCalcNormal(normal, corners[0], corners[1], corners[2]);
 }
 
-// Whether a join leaves all triangles facing as they do. One without area would forget where it
-// faced and could turn over with the next join.
+// Whether all triangles still face the same way after `goes` was merged into `stays`. Triangles
+// that would lose their area aren't allowed either: they could turn over unnoticed at the next
+// merge.
 bool keepsSides(float distance, const dotCoord* goes, const dotCoord* stays) {
   for (const dotTriangle* triangle : dotTrianglesAt(goes, distance)) {
     if (dotTriangleHasCoord(triangle, stays)) continue;
@@ -244,9 +247,9 @@ bool keepsSides(float distance, const dotCoord* goes, const dotCoord* stays) {
   return true;
 }
 
-// Whether a join leaves the opposite sides of a thin solid apart. They have different triangles: once
-// they meet at some positions, each side lies partly behind the other one. What is a sharp edge
-// already stays one.
+// Whether merging two positions keeps the opposite sides of a thin solid apart. The sides have
+// different triangles, so if they met at some positions, each side would lie partly behind the
+// other. Edges that are already sharp don't count.
 bool keepsThickness(float distance, const dotCoord* goes, const dotCoord* stays) {
   constexpr double kOpposite = 2.8;  // about 160 degrees
   if (isHub(goes) || isHub(stays)) return true;
@@ -271,9 +274,9 @@ constexpr Kind kTriangles = {dotCoordNearestTriangleNeighbour, compareAtTriangle
 constexpr Kind kLines = {dotCoordNearestLineNeighbour, compareAtLines, dotOctreeCountLines,
                          markLines};
 
-constexpr uint32_t kNow = 1;  // flag of the steps
+constexpr uint32_t kNow = 1;  // flag: merge at once instead of queueing
 
-// False when no neighbour is near enough.
+// Merges or queues one position. Returns false if no neighbour is within the tolerance.
 bool step(const Kind& kind, dotOctree* octree, float distance, dotCoord* coord, uint32_t flags,
           dotEdgeReduceRun* run) {
   float cost;
@@ -306,7 +309,7 @@ bool once(const Kind& kind, dotOctree* octree, float distance, dotCoord* coord) 
   return step(kind, octree, distance, coord, kNow, &run);
 }
 
-// Passes over the whole mesh until one changes nothing.
+// Repeats passes over the whole mesh until a pass changes nothing.
 void reduce(const Kind& kind, dotOctree* octree, float distance) {
   dotEdgeReduceRun run;
   dotStageProgress progress;

@@ -1,9 +1,10 @@
-// Edge reduction: joins positions that an edge shorter than a tolerance connects, the nearest
-// first.
+// Edge reduction: merges positions that are connected by an edge shorter than a tolerance, the
+// shortest edges first.
 //
-// Of the two the more prominent one stays where it is: a corner before a crease before a seam
-// before the middle of a face; of lines the one where more of them meet. An edge stays when its
-// removal would turn a triangle over, fold the mesh onto itself or take a solid its inside.
+// The more prominent of the two positions stays where it is: a corner before a crease, a crease
+// before a seam, a seam before the middle of a face; for lines, the position where more lines meet.
+// An edge isn't removed if this would turn a triangle over, fold the mesh onto itself or flatten a
+// solid.
 #pragma once
 
 #include <cstdint>
@@ -14,22 +15,24 @@
 struct dotCoord;
 struct dotOctree;
 
-void dotGroupSetEdgeReduceTolerance(float tolerance);  // a length, at first 0
+void dotGroupSetEdgeReduceTolerance(float tolerance);  // a length, initially 0
 
-// A new run has the tolerance that was set last.
+// The state of one run. It starts with the tolerance that was set last.
 struct dotEdgeReduceRun {
   dotEdgeReduceRun();
 
   float squaredTolerance;
   dotQueue queue;
-  dotSolidVolumes solids;  // measured for a whole mesh
+  // Measured only when a whole mesh is reduced.
+  dotSolidVolumes solids;
 };
 
 void dotGroupEdgeReduceTriangles(dotOctree* octree, float distance);
 void dotGroupEdgeReduceLines(dotOctree* octree, float distance);
 
-// One position: -1 when no neighbour is near enough, else 0. With `flags` 1 it is joined at once
-// unless the queue holds a nearer pair; else it is queued.
+// These functions treat a single position. They return -1 if no neighbour is within the tolerance,
+// else 0. If `flags` is 1, the position is merged with its nearest neighbour at once, unless the
+// queue contains a closer pair; otherwise it is queued. The ...Once functions merge it at once.
 int dotCoordEdgeReduceTriangles(dotOctree* octree, float distance, dotCoord* coord, uint32_t flags,
                                 dotEdgeReduceRun* run);
 int dotCoordEdgeReduceLines(dotOctree* octree, float distance, dotCoord* coord, uint32_t flags,
@@ -37,16 +40,16 @@ int dotCoordEdgeReduceLines(dotOctree* octree, float distance, dotCoord* coord, 
 int dotCoordEdgeReduceTrianglesOnce(dotOctree* octree, float distance, dotCoord* coord);
 int dotCoordEdgeReduceLinesOnce(dotOctree* octree, float distance, dotCoord* coord);
 
-// The nearest position within the tolerance at the other end of an edge, and its squared distance.
-// Null when there is none.
+// Returns the nearest position that shares an edge with `coord` and lies within the tolerance, or
+// null. `cost` is set to its squared distance.
 dotCoord* dotCoordNearestTriangleNeighbour(float distance, dotCoord* coord, float squaredTolerance,
                                            float* cost);
 dotCoord* dotCoordNearestLineNeighbour(float distance, dotCoord* coord, float squaredTolerance,
                                        float* cost);
 
-// What makes a position prominent. The sum of the triangles' angles there (2 pi in the middle of a
-// plane, pi at a straight boundary), the greatest angle between two of their normals, the vertices
-// in use, the lines.
+// Measures of how prominent a position is: the sum of the triangles' angles there (2 pi in the
+// middle of a plane, pi at a straight boundary), the greatest angle between the normals of two
+// triangles, the number of vertices that triangles use, and the number of lines.
 float dotCoordAngleSum(float distance, const dotCoord* coord);
 float dotCoordCreaseAngle(float distance, const dotCoord* coord);
 int32_t dotCoordCountTriangleVertices(float distance, const dotCoord* coord);

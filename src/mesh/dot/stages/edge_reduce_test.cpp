@@ -39,7 +39,7 @@ TEST(dotEdgeReduce, ProminenceOnACube) {
   }
 }
 
-// The search among many normals stops early; here it meets the slow one.
+// With many normals the search stops early. Its result must equal that of comparing all pairs.
 TEST(dotEdgeReduce, CreaseAngleOfAHub) {
   std::mt19937 random(1);
   std::uniform_real_distribution<float> height(-0.2f, 0.6f);
@@ -69,7 +69,7 @@ TEST(dotEdgeReduce, CreaseAngleOfAHub) {
   }
 }
 
-// Beside each edge of the cube runs a line of positions that is close to it.
+// A line of positions runs close beside each edge of the cube.
 TEST(dotEdgeReduce, SidesGiveWayToEdgesAndEdgesToCorners) {
   for (const bool withNormals : {false, true}) {
     SCOPED_TRACE(withNormals);
@@ -119,7 +119,7 @@ TEST(dotEdgeReduce, LeavesNoShortEdge) {
   }
 }
 
-// Each join turns the sides by less than a right angle; several could lay the box flat.
+// Each merge turns the sides by less than a right angle, but several could flatten the box.
 TEST(dotEdgeReduce, SmallSolidsKeepTheirInside) {
   std::mt19937 random(1);
   std::uniform_real_distribution<double> size(0.2, 1.2), share(0.2, 1);
@@ -145,7 +145,7 @@ TEST(dotEdgeReduce, SmallSolidsKeepTheirInside) {
   }
 }
 
-// Round z, with flat ends that are fans from one corner.
+// Adds a disc around the z axis. Top and bottom are fans of triangles from one corner.
 void addDisc(TestMesh* mesh, float radius, float height, int count, float bottom = 0) {
   const auto corner = [&](int i, bool isTop) {
     const float angle = 2 * kPi * (i % count) / count;
@@ -172,7 +172,7 @@ void addRing(TestMesh* mesh, double radius, double tube) {
   addSurface(mesh, ring, 48, 12, false);
 }
 
-// Their opposite sides are closer than the tolerance, here and below.
+// In this and the next tests, opposite sides are closer together than the tolerance.
 TEST(dotEdgeReduce, ThinSolidsKeepTheirInside) {
   for (const float size : {0.3f, 2.0f}) {
     for (const float tolerance : {0.5f, 2.0f, 4.5f, 20.0f}) {

@@ -14,16 +14,17 @@
 
 namespace {
 
-constexpr double kSearched = 5;       // times the tolerance: the radius
-constexpr double kClear = 5;          // times the gap: no other position is so near
-constexpr double kShortestEdge = 50;  // times the gap
+constexpr double kSearched = 5;  // search radius, relative to the tolerance
+// Distance, relative to the gap, within which there must be no other position.
+constexpr double kClear = 5;
+constexpr double kShortestEdge = 50;  // least length of an edge, relative to the gap
 
 constinit thread_local float tolerance = 0.0005f;
 
 struct NearestCoord {
-  dotCoord* coord;  // null when nothing is within the tolerance
+  dotCoord* coord;  // nearest position, or null if there is none within the tolerance
   double gap;
-  bool isClear;  // the next one is much farther away
+  bool isClear;  // all other positions are much farther away
 };
 
 NearestCoord findNearest(const dotOctree* octree, float distance, const dotCoord* coord) {
@@ -39,7 +40,7 @@ bool isLong(const dotCoord* p, const dotCoord* q, double gap) {
   return length(dotCoordPosition(q) - dotCoordPosition(p)) >= kShortestEdge * gap;
 }
 
-// Whether p-q and a-b are the two sides of a gap, with the triangles on the outer sides.
+// Whether the edges p-q and a-b are the two sides of a gap, so that their triangles lie outside it.
 bool faceEachOther(float distance, const dotCoord* p, const dotCoord* q, const dotCoord* a,
                    const dotCoord* b) {
   dotTriangle *first, *second;
@@ -52,7 +53,8 @@ bool faceEachOther(float distance, const dotCoord* p, const dotCoord* q, const d
          !dotTriangleLiesBetween(second, p, q, a, b, along);
 }
 
-// Makes two positions one, halfway between. Null when a triangle would turn over.
+// Merges two positions halfway between them. Returns the merged position, or null if a triangle
+// would turn over.
 dotCoord* merge(dotOctree* octree, float distance, dotCoord* a, dotCoord* b) {
   const dmdVector centre = 0.5 * (dotCoordPosition(a) + dotCoordPosition(b));
   const float pos[3] = {static_cast<float>(centre.x), static_cast<float>(centre.y),
@@ -67,13 +69,13 @@ dotCoord* merge(dotOctree* octree, float distance, dotCoord* a, dotCoord* b) {
   return target;
 }
 
-// A boundary neighbour of the position being welded.
+// The other end of a boundary edge at the position that is being welded.
 struct End {
-  dotCoord* coord;    // null once merged
-  dotCoord* partner;  // the end of an edge beside this one
+  dotCoord* coord;    // null after it was merged
+  dotCoord* partner;  // end of an edge that runs beside this one
 };
 
-// Makes the ends of two edges from `start` one.
+// Merges the ends of two edges that both start at `start`. Returns the number of merged ends.
 int32_t mergeEnds(dotOctree* octree, float distance, dotCoord* start, End* end, End* other,
                   std::vector<dotCoord*>* changed) {
   if (!faceEachOther(distance, start, end->coord, start, other->coord)) return 0;
@@ -84,8 +86,8 @@ int32_t mergeEnds(dotOctree* octree, float distance, dotCoord* start, End* end, 
   return 1;
 }
 
-// Makes the edge from `start` one with the edge beside it, which starts at the position nearest to
-// `start`.
+// Merges an edge that starts at `start` with an edge beside it, which starts at the position
+// nearest to `start`. Returns the number of merged ends.
 int32_t mergeEdges(dotOctree* octree, float distance, dotCoord* start, const std::vector<End>& ends,
                    std::vector<dotCoord*>* changed) {
   const NearestCoord beside = findNearest(octree, distance, start);
@@ -108,7 +110,8 @@ int32_t mergeEdges(dotOctree* octree, float distance, dotCoord* start, const std
   return 0;
 }
 
-// `changed` gets the positions that are to be looked at again.
+// Welds the boundary edges that start at one position. Adds the merged positions to `changed`, so
+// that the caller treats them as well.
 int32_t weldEdgesAt(dotOctree* octree, float distance, dotCoord* start,
                     std::vector<dotCoord*>* changed) {
   std::vector<End> ends;
@@ -154,7 +157,7 @@ int32_t dotCoordEdgeWeld(dotOctree* octree, float distance, dotCoord* coord) {
   return welds;
 }
 
-// Merging enters positions, which may rearrange the tree. So they are listed first.
+// Merging adds positions, which may rearrange the tree. So all positions are collected first.
 int32_t dotOctreeEdgeWeldNode(dotOctree* octree, float distance, dotOctreeNode* node) {
   std::vector<dotCoord*> coords;
   collectCoords(node, &coords);

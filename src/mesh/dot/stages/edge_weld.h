@@ -1,9 +1,9 @@
-// Edge welding: closes small gaps at the ends of boundary edges.
+// Edge welding: closes small gaps between the ends of boundary edges.
 //
-// Where two boundary edges start at one position, or run side by side, and end a tiny distance
-// apart, the ends become one halfway between. Nothing is put into an edge, and corners keep their
-// normals, colours and texture coordinates. Runs before point welding (weld.h), which needs the
-// corners of neighbouring faces to be one.
+// Where two boundary edges start at the same position, or run side by side, and their ends are a
+// tiny distance apart, the ends are merged halfway between. No edge is split, and corners keep
+// their normals, colours and texture coordinates. This must run before point welding (weld.h),
+// which needs shared corners between neighbouring faces.
 #pragma once
 
 #include <cstdint>
@@ -12,10 +12,12 @@ struct dotCoord;
 struct dotOctree;
 struct dotOctreeNode;
 
-void dotGroupSetEdgeWeldTolerance(float tolerance);  // the widest gap; at first 0.0005
+// Sets the greatest width of a gap that is closed; initially 0.0005.
+void dotGroupSetEdgeWeldTolerance(float tolerance);
 
 void dotGroupEdgeWeldTriangles(dotOctree* octree, float distance);
 
-// Its steps; they return the number of ends that became one.
+// These functions weld the boundary edges below one octree node or at one position. Both return the
+// number of merged ends.
 int32_t dotOctreeEdgeWeldNode(dotOctree* octree, float distance, dotOctreeNode* node);
 int32_t dotCoordEdgeWeld(dotOctree* octree, float distance, dotCoord* coord);

@@ -11,12 +11,12 @@ namespace {
 
 using Mesh = dotLevelMesh;
 
-// Whether an open fan goes all round, but for a seam.
+// Whether an open fan goes all the way round and is open only because of a seam.
 bool spansNothing(const Mesh& mesh, const dotFan& fan) {
   return mesh.vertices[fan.polygon.front()].coord == mesh.vertices[fan.polygon.back()].coord;
 }
 
-// Whether the ends lie on the same two positions.
+// Whether the ends of two fans are at the same two positions.
 bool spanSameLine(const Mesh& mesh, const dotFan& a, const dotFan& b) {
   const auto at = [&](int32_t vertex) { return mesh.vertices[vertex].coord; };
   const int32_t start = at(a.polygon.front()), end = at(a.polygon.back());
@@ -24,7 +24,7 @@ bool spanSameLine(const Mesh& mesh, const dotFan& a, const dotFan& b) {
   return (start == otherStart && end == otherEnd) || (start == otherEnd && end == otherStart);
 }
 
-// Of the triangles, as the sum of their areas.
+// The sum of the triangles' normals, weighted by area.
 dmdVector facingOf(const dotFan& fan) {
   const std::vector<dmdVector>& p = fan.corners;
   dmdVector facing = fan.closed ? cross(p.back(), p.front()) : dmdVector(0, 0, 0);
@@ -36,10 +36,10 @@ dmdVector normalOf(const Mesh::Vertex& vertex) {
   return {vertex.normal[0], vertex.normal[1], vertex.normal[2]};
 }
 
-// Whether all normals lie within a third of the angle from that at the centre: then none is a
-// crease to its neighbours. That is so at most vertices, and quickly found out.
+// A quick test that succeeds at most positions: if all normals are within a third of the crease
+// angle of the normal at the centre, there is no crease.
 bool isSmooth(const Mesh& mesh, const dotFan& fan, float cosine) {
-  const float third = 1 - (1 - cosine) / 9;  // its cosine, for small angles
+  const float third = 1 - (1 - cosine) / 9;  // cosine of a third of the angle, for small angles
   const float* n = mesh.vertices[fan.centre].normal;
   return std::all_of(fan.polygon.begin(), fan.polygon.end(), [&](int32_t vertex) {
     const float* other = mesh.vertices[vertex].normal;
@@ -47,11 +47,13 @@ bool isSmooth(const Mesh& mesh, const dotFan& fan, float cosine) {
   });
 }
 
-// Creases through the outer vertices of a fan, as their indices: at most two. False for more.
+// Finds the outer vertices of a fan at which a crease leaves the centre, and stores their indices
+// in the polygon. Returns false if there are more than two.
 //
-// A vertex is on a crease when the smooth shading on neither side of it leads to the other side:
-// that of the triangle (centre, before, at), continued to `after`, or that of (centre, at, after),
-// continued to `before`. Seen along the normal of the fan.
+// A vertex `at` is on a crease if the normals change abruptly there: neither the normals of the
+// triangle (centre, before, at), extrapolated to `after`, nor those of (centre, at, after),
+// extrapolated to `before`, come close to the actual normal. Positions are projected along the
+// normal of the fan.
 bool findCreases(const Mesh& mesh, const dotFan& fan, float cosine, size_t creases[2],
                  size_t* count) {
   *count = 0;
@@ -61,7 +63,7 @@ bool findCreases(const Mesh& mesh, const dotFan& fan, float cosine, size_t creas
     return dot(cross(a, b), facing);
   };
   const auto difference = [&](size_t i) { return normalOf(mesh.vertices[fan.polygon[i]]) - shade; };
-  // Whether s a + t b, added to the normal at the centre, is about `expected`.
+  // Whether the normal at the centre plus s a + t b is close to the expected one.
   const auto leadsTo = [&](double s, const dmdVector& a, double t, const dmdVector& b,
                            const dmdVector& expected) {
     const dmdVector normal = shade + s * a + t * b;
@@ -95,8 +97,8 @@ bool findCreases(const Mesh& mesh, const dotFan& fan, float cosine, size_t creas
   return true;
 }
 
-// Cuts a closed fan at two outer vertices. The part between them stays, the rest becomes a fan of
-// its own.
+// Cuts a closed fan into two open ones at two outer vertices. `fan` keeps the part between them,
+// `rest` gets the other part.
 void split(dotFan* fan, size_t from, size_t to, dotFan* rest) {
   rest->centre = fan->centre;
   rest->group = fan->group;
@@ -114,7 +116,8 @@ void split(dotFan* fan, size_t from, size_t to, dotFan* rest) {
   rest->facing = facingOf(*rest);
 }
 
-// Of the plane through the outer vertices, on the side that the triangles face. Zero for a line.
+// The normal of the plane through the outer vertices, on the side that the triangles face. Zero if
+// they lie on a line.
 dmdVector polygonNormal(const Mesh& mesh, const dotFan& fan) {
   if (!(fan.format & DOT_VERTEX_NORMAL)) return fan.facing;
 
@@ -136,7 +139,7 @@ double costOf(double error, double tolerance) {
   return tolerance > 0 ? error / tolerance : error + 2;
 }
 
-// Of leaving the plane through the outer vertices.
+// Cost of replacing the centre by the plane through the outer vertices.
 double costToPlane(const dotFan& fan, const dotDecimateParameters& parameters) {
   dmdVector sum = {0, 0, 0};
   for (const dmdVector& corner : fan.corners) sum = sum + corner;
@@ -144,14 +147,14 @@ double costToPlane(const dotFan& fan, const dotDecimateParameters& parameters) {
   return costOf(std::fabs(height), height > 0 ? parameters.above : parameters.below);
 }
 
-// Of leaving the line between the ends of an open fan.
+// Cost of replacing the centre by the line between the ends of an open fan.
 double costToLine(const dotFan& fan, float tolerance) {
   const dmdVector &a = fan.corners.front(), &b = fan.corners.back();
   const double toA = length(a), toB = length(b);
   return costOf(length(a + toA / (toA + toB) * (b - a)), tolerance);
 }
 
-// Sets normal and cost. False when the position must stay.
+// Sets the normal and the cost of a fan. Returns false if the position must stay.
 bool measure(const Mesh& mesh, uint32_t flags, const dotDecimateParameters& parameters,
              dotFan* fan) {
   double cost = 0;
@@ -180,8 +183,8 @@ void placeCorners(const Mesh& mesh, dotFan* fan) {
   fan->facing = facingOf(*fan);
 }
 
-// Splits the last fan at its creases and measures it, unless it is too dear anyway. False when the
-// position must stay.
+// Measures the last fan in the list, after splitting it at its creases. Returns early if its cost
+// is above `limit`. Returns false if the position must stay.
 bool dotFanEvaluate(const Mesh& mesh, bool isSmooth, uint32_t flags,
                     const dotDecimateParameters& parameters, float limit, dotFanList* fans,
                     float* cost) {
@@ -189,7 +192,8 @@ bool dotFanEvaluate(const Mesh& mesh, bool isSmooth, uint32_t flags,
   const bool isTriangle = !fan->closed && fan->polygon.size() == 2;
   if (fan->polygon.size() < 3 && !isTriangle) return false;
 
-  // Where no crease was before, one seldom comes, and whoever is too dear needn't look for it.
+  // A fan without creases seldom gets one later. So its cost is computed first, and the search for
+  // creases is skipped if the cost is above the limit.
   bool isMeasured = fan->closed && isSmooth;
   if (isMeasured) {
     if (!measure(mesh, flags, parameters, fan)) return false;
@@ -218,7 +222,7 @@ bool dotFanEvaluate(const Mesh& mesh, bool isSmooth, uint32_t flags,
 
 }  // namespace
 
-// A triangle on a vertex with a colour keeps its position.
+// A position is never removed if one of its triangles has a colour there.
 bool dotCoordDecimateCost(const dotLevelMesh& mesh, int32_t coord, uint32_t flags,
                           const dotDecimateParameters& parameters, float limit, dotFanList* fans,
                           float* cost) {

@@ -1,10 +1,11 @@
-// Inside the library: fans, the triangles around a position, and how a hole is closed when the
-// position goes.
+// Inside the library: fans of triangles around a position, and how the hole is filled when this
+// position is removed.
 //
-// A fan is a chain of neighbours that share their vertices and run round the position one way. In
-// the middle of a smooth face there is one closed fan. At a boundary it is open; a crease or a
-// change of appearance makes two open ones, which must meet along the same line, from the one
-// neighbour on it to the other. Every fan is replaced by triangles over its outer vertices.
+// A fan is a chain of neighbouring triangles with a common vertex, all with the same orientation.
+// In the middle of a smooth face a position has one closed fan. At a boundary it has an open fan.
+// At a crease or a change of appearance it has two open fans, which must meet along one line
+// through the position: their ends are the same two neighbours. Each fan is replaced by triangles
+// between its outer vertices.
 #pragma once
 
 #include <array>
@@ -20,21 +21,21 @@ class dotSolidVolumes;
 struct dotDecimateParameters;
 struct dotTriangle;
 
-// Vertices are numbers in the mesh.
+// A fan; vertices are given by their indices in the dotLevelMesh.
 struct dotFan {
-  int32_t centre;  // that all triangles share
+  int32_t centre;  // the common vertex of all triangles
   int32_t group;
   uint8_t format;  // DOT_VERTEX_... of the centre
   bool closed;
-  float cost;                      // of the removal, in tolerances; above 1 it isn't allowed
+  float cost;  // of removing the position, relative to the tolerance: not allowed above 1
   std::vector<int32_t> polygon;    // the outer vertices, counter-clockwise
-  std::vector<dmdVector> corners;  // of the polygon, from the centre
-  dmdVector facing;                // of the triangles: the sum of their areas
+  std::vector<dmdVector> corners;  // positions of the polygon relative to the centre
+  dmdVector facing;                // sum of the triangles' normals, weighted by area
   dmdVector normal;                // of the plane through the polygon
-  size_t cutBegin, cutEnd;         // the triangles over the polygon, in dotFanList::cut
+  size_t cutBegin, cutEnd;         // range of the new triangles in dotFanList::cut
 };
 
-// The fans of one position after the other, in the same memory.
+// The fans of one position. The list is reused for the next position, which saves allocations.
 class dotFanList {
  public:
   dotFan* begin() { return fans_.data(); }
@@ -43,13 +44,14 @@ class dotFanList {
   const dotFan* end() const { return fans_.data() + count_; }
 
   void clear() { count_ = 0; }
-  dotFan* add() {  // its vectors may hold anything; the other fans may move
+  dotFan* add() {  // its vectors still have old content; pointers to other fans become invalid
     if (count_ == fans_.size()) fans_.emplace_back();
     return &fans_[count_++];
   }
 
-  // For filling the holes: a polygon from the centre in its plane, with the heights over it; and
-  // what was cut from all of them, as places in the polygons.
+  // Buffers for filling the holes. `flat` is one polygon relative to the centre, with x and y in
+  // its plane and z above it; `loop` is the same polygon as input of dotPolygonCut; `cut` are the
+  // new triangles of all fans, as indices into their polygons.
   std::vector<dmdVector> flat;
   std::vector<dotPolygonCorner> loop;
   std::vector<std::array<int32_t, 3>> cut;
@@ -59,15 +61,15 @@ class dotFanList {
   size_t count_ = 0;
 };
 
-// Finds the fans of a position and the greatest of their costs. False when it can't be removed.
-// `flags` are DOT_DECIMATE_... At a cost above `limit` the fans may be unfinished.
+// Finds the fans of a position and the greatest of their costs. Returns false if the position can't
+// be removed. `flags` are DOT_DECIMATE_... If the cost is above `limit`, the fans may be
+// incomplete.
 bool dotCoordDecimateCost(const dotLevelMesh& mesh, int32_t coord, uint32_t flags,
                           const dotDecimateParameters& parameters, float limit, dotFanList* fans,
                           float* cost);
 
-// Removes the position and fills the holes. False, with the mesh as it was, when that can't be done
-// without a fold, within the tolerance, without a third triangle on any edge, and without taking a
-// solid its inside.
+// Removes the position and fills the holes. Returns false and leaves the mesh unchanged if the new
+// triangles would fold, leave the tolerance, put a third triangle on an edge or flatten a solid.
 bool dotFanListTriangulate(dotLevelMesh* mesh, int32_t coord, dotFanList* fans, uint32_t flags,
                            const dotDecimateParameters& parameters, dotSolidVolumes* solids);
 

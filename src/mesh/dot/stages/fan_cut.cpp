@@ -13,11 +13,11 @@ using Places = std::array<int32_t, 3>;
 
 double turn(const dmdVector& a, const dmdVector& b) { return a.x * b.y - a.y * b.x; }
 
-// Where the line through an old edge, from the removed position to `outer`, crosses the new edge
-// from a to b.
+// The point where an old edge, from the removed position to `outer`, crosses the new edge from a to
+// b.
 struct Crossing {
-  double along;  // the old edge, from 0 to 1, or beyond it
-  double gap;    // the height of the old line over the new edge
+  double along;  // parameter on the old edge: 0 at the removed position, 1 at `outer`
+  double gap;    // height of the old edge above the new one
 };
 
 bool findCrossing(const dmdVector& outer, const dmdVector& a, const dmdVector& b,
@@ -32,9 +32,9 @@ bool findCrossing(const dmdVector& outer, const dmdVector& a, const dmdVector& b
   return true;
 }
 
-// The old and the new surface over the plane of a fan. Their distance along its normal is linear
-// between the places where an old edge, from the removed position outward, crosses a new one. So it
-// is greatest at such a place or at the position.
+// Compares the old and the new surface above the plane of a fan. Their distance along the normal of
+// the fan is linear between the points where an old edge crosses a new one. So the distance is
+// greatest at such a point or at the removed position.
 class Comparison {
  public:
   Comparison(const std::vector<dmdVector>& corners, const dotDecimateParameters& parameters)
@@ -53,14 +53,16 @@ class Comparison {
   }
 
  private:
-  static constexpr size_t kLargest = 256;  // the comparison takes the square of the corners
+  static constexpr size_t kLargest =
+      256;  // greatest number of corners, since the comparison takes quadratic time
 
   bool isAllowed(double oldAboveNew) const {
     const double tolerance = oldAboveNew > 0 ? parameters_.above : parameters_.below;
     return tolerance < 0 || std::abs(oldAboveNew) <= tolerance;
   }
 
-  // No two surfaces over these vertices can be too far apart.
+  // Whether the heights of all corners differ so little that any two surfaces over them are within
+  // the tolerance.
   bool isFlat() const {
     double low = 0, high = 0;
     for (const dmdVector& corner : corners_) {
@@ -74,7 +76,7 @@ class Comparison {
     double area = 0, sum = 0;
     for (int i = 0; i < 3; i++) {
       const double part = turn(corners_[places[(i + 1) % 3]], corners_[places[(i + 2) % 3]]);
-      if (part < 0) return true;  // the centre isn't over this triangle
+      if (part < 0) return true;  // this triangle doesn't contain the centre
       area += part;
       sum += part * corners_[places[i]].z;
     }
@@ -82,7 +84,8 @@ class Comparison {
   }
 
   bool isNearOldEdges(int32_t from, int32_t to) const {
-    if (from > to || to - from < 2) return true;  // on the polygon, or seen from the other side
+    // Only new edges are checked, and each of them only in one direction.
+    if (from > to || to - from < 2) return true;
     for (size_t i = 0; i < corners_.size(); i++) {
       if (i == static_cast<size_t>(from) || i == static_cast<size_t>(to)) continue;
       Crossing crossing;
@@ -97,32 +100,33 @@ class Comparison {
   const dotDecimateParameters& parameters_;
 };
 
-// Twice the area of a triangle over the plane, negative when it is turned over.
+// Twice the area of a triangle projected onto the plane; negative if the triangle is turned over.
 double turn(const dmdVector& a, const dmdVector& b, const dmdVector& c) {
   return (b.x - a.x) * (c.y - a.y) - (b.y - a.y) * (c.x - a.x);
 }
 
-// Whether a triangle stands on the plane at more than 60 degrees or is turned over. A thin one may
-// do so within the tolerance, but it would show.
+// Whether a triangle is tilted by more than 60 degrees against the plane or turned over. A thin
+// triangle may be so within the tolerance, but it would be visible.
 bool isSteep(const dmdVector& a, const dmdVector& b, const dmdVector& c) {
   const dmdVector normal = cross(b - a, c - a);
   return !(normal.z > 0 && 4 * normal.z * normal.z >= squaredLength(normal));
 }
 
-// Cuts ears off a small polygon, always the one under the best diagonal: a short one that stays
-// near the old surface. So the triangles are thick where it bends the same way all round, and long
-// where it is straight in one direction, and in the end fewer are left.
+// Cuts ears off a small polygon, always the one with the best diagonal: a short diagonal close to
+// the old surface. This gives thick triangles where the surface is curved like a sphere, and long
+// ones along a cylinder, so that later steps can remove more triangles.
 class EarCutter {
  public:
-  static constexpr size_t kMost = 32;  // corners
+  static constexpr size_t kMost = 32;  // greatest number of corners
 
   EarCutter(const std::vector<dmdVector>& points, const dotDecimateParameters& parameters)
       : points_(points), parameters_(parameters), count_(static_cast<int>(points.size())) {
     std::iota(order_, order_ + count_, 0);
   }
 
-  // Whether the polygon surely doesn't cross itself: it runs round the removed position one way,
-  // and lies to the left of the line from its last point to the first.
+  // Whether the polygon certainly doesn't intersect itself: it runs around the removed position in
+  // one direction and, if the fan is open, lies to the left of the line from its last corner to the
+  // first.
   bool isSimple(bool isClosed) const {
     const dmdVector centre = {0, 0, 0}, &first = points_.front(), &last = points_.back();
     for (int i = 1; i < count_; i++) {
@@ -132,8 +136,8 @@ class EarCutter {
     return !isClosed || turn(centre, last, first) > 0;
   }
 
-  // False when no ear is found, though there may be one: a corner is looked at again only when a
-  // neighbour goes.
+  // Returns false if no ear is found. It may overlook one, since a corner is examined again only
+  // after a neighbour was cut off.
   bool run(std::vector<Places>* triangles) {
     for (int i = 0; i < count_; i++) diagonals_[i] = measure(i);
     while (count_ > 3) {
@@ -156,8 +160,9 @@ class EarCutter {
   int wrap(int i) const { return i < 0 ? i + count_ : i >= count_ ? i - count_ : i; }
   const dmdVector& at(int i) const { return points_[order_[wrap(i)]]; }
 
-  // Of the diagonal under the ear at a corner: the square of its length, seventeen times as much
-  // when it leaves the old surface by the tolerance.
+  // Rates the diagonal that would cut off a corner; lower is better. The result is the squared
+  // length of the diagonal, multiplied by up to 17 for a distance from the old surface up to the
+  // tolerance. kNoEar if the corner can't be cut off.
   double measure(int corner) const {
     const dmdVector &a = at(corner - 1), &b = at(corner), &c = at(corner + 1);
     if (isSteep(a, b, c)) return kNoEar;
@@ -176,8 +181,8 @@ class EarCutter {
   const std::vector<dmdVector>& points_;
   const dotDecimateParameters& parameters_;
   int count_;
-  int32_t order_[kMost];     // the points that are left
-  double diagonals_[kMost];  // under their ears, see measure
+  int32_t order_[kMost];     // indices of the corners that are left
+  double diagonals_[kMost];  // result of measure() for each of them
 };
 
 }  // namespace

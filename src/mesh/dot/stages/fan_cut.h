@@ -1,8 +1,9 @@
-// Inside the library: triangles over the hole that a removed position leaves, chosen and judged by
-// what they do to the surface.
+// Inside the library: triangles for the hole that a removed position leaves, chosen so that the
+// surface changes little.
 //
-// `corners` are those of the polygon round the hole, from the removed position: x and y in its
-// plane, z the height over it. Triangles name them by their places in the polygon.
+// `corners` are the corners of the polygon around the hole, relative to the removed position: x and
+// y in the plane of the polygon, z the height above it. Triangles are given by indices into
+// `corners`.
 #pragma once
 
 #include <array>
@@ -14,14 +15,16 @@
 
 struct dotDecimateParameters;
 
-// Adds triangles that stay near the old surface. False for large polygons and for those that may
-// cross themselves, and where no ear is found; some triangles may have come all the same.
+// Fills the polygon with triangles that stay close to the old surface, by cutting off ears. Returns
+// false for large polygons, for those that may intersect themselves and if no ear is found; some
+// triangles may have been added even then.
 bool dotFanCutEars(const std::vector<dmdVector>& corners, bool isClosed,
                    const dotDecimateParameters& parameters,
                    std::vector<std::array<int32_t, 3>>* triangles);
 
 // Whether the new surface is within the tolerance of the old one. The plane of the polygon can be
-// while its triangles are not: over a saddle they form a ridge where there was a valley.
+// within the tolerance while its triangles aren't: at a saddle they can form a ridge where there
+// was a valley.
 bool dotFanStaysNear(const std::vector<dmdVector>& corners,
                      std::span<const std::array<int32_t, 3>> triangles,
                      const dotDecimateParameters& parameters);

@@ -1,4 +1,4 @@
-// Closing the holes that a removed position leaves. Which triangles are good: fan_cut.h.
+// Fills the holes that a removed position leaves. fan_cut.h decides which triangles are good.
 
 #include <algorithm>
 #include <array>
@@ -16,9 +16,10 @@
 namespace {
 
 using Mesh = dotLevelMesh;
-using Places = std::array<int32_t, 3>;  // of a triangle, in the polygon of a fan
+using Places =
+    std::array<int32_t, 3>;  // corners of a triangle as indices into the polygon of a fan
 
-// The holes around one position.
+// Fills all holes around one removed position.
 class Filler {
  public:
   Filler(Mesh* mesh, int32_t coord, dotFanList* fans, uint32_t flags,
@@ -33,15 +34,16 @@ class Filler {
   bool run();
 
  private:
-  // What stays on an edge when the position goes.
+  // The triangles at an edge that remain when the position is removed.
   struct EdgeUse {
     int count = 0;
-    bool isReversed = false;  // a triangle runs the edge the same way
-    bool isRepeated = false;  // a triangle has the third corner, too
+    bool isReversed =
+        false;  // one of them has the same orientation at the edge as the new triangle
+    bool isRepeated = false;  // one of them has the same third corner as the new triangle
   };
 
   struct Spoke {
-    int32_t place;  // of the corner in the polygon
+    int32_t place;  // index of the corner in the polygon
     Mesh::Spoke spoke;
   };
   static constexpr int32_t kNone = Mesh::kNone;
@@ -67,11 +69,11 @@ class Filler {
   uint32_t flags_;
   const dotDecimateParameters& parameters_;
   dotSolidVolumes& solids_;
-  int closingEdges_ = 0;  // new ones between the ends of open fans
+  int closingEdges_ = 0;  // number of new edges between the ends of open fans
 };
 
-// Whether all that is left of a small solid is the surface on the other side, over the same
-// corners: the new triangles could lie flat on it.
+// Whether only the opposite surface of a small solid would remain, with the same corners as the new
+// triangles, which could then lie flat on it.
 bool Filler::leavesPillow() const {
   size_t corners = 0;
   for (const dotFan& fan : fans_) corners += fan.polygon.size();
@@ -105,7 +107,8 @@ bool Filler::leavesPillow() const {
   return hasOtherSide;
 }
 
-// Positions may have several vertices, so the edge is looked for at all of them.
+// Finds the triangles at the edge between two positions. Each position may have several vertices,
+// so all of them are searched.
 Filler::EdgeUse Filler::findUse(int32_t from, int32_t to, int32_t third) const {
   const auto effort = [&](int32_t vertex) {
     const int32_t fan = mesh_.vertices[vertex].fan;
@@ -138,8 +141,8 @@ Filler::EdgeUse Filler::findUse(int32_t from, int32_t to, int32_t third) const {
   return use;
 }
 
-// Whether the new triangles leave the mesh a surface. Edges that weren't there before may get no
-// third triangle, and none of the new ones may lie back to back with one that stays.
+// Whether the mesh stays a surface with the new triangles: a new edge must not get a third
+// triangle, and no new triangle may have the same corners as an existing one.
 bool Filler::keepsSurface(const dotFan& fan, std::span<const Places> triangles) const {
   const auto last = static_cast<int32_t>(fan.polygon.size()) - 1;
   for (const Places& places : triangles) {
@@ -147,8 +150,10 @@ bool Filler::keepsSurface(const dotFan& fan, std::span<const Places> triangles) 
       const int32_t from = places[i], to = places[(i + 1) % 3];
       const bool closes = std::abs(from - to) == last;
       const bool wasThere = std::abs(from - to) == 1 || (closes && fan.closed);
-      if (wasThere && (last > 2 || i > 0)) continue;    // another edge tells as much
-      if (!wasThere && !closes && from > to) continue;  // the triangle beyond tells it
+      // Old edges only serve to find `isRepeated`, for which one edge of each triangle is enough.
+      if (wasThere && (last > 2 || i > 0)) continue;
+      // A new edge between two new triangles is checked only once.
+      if (!wasThere && !closes && from > to) continue;
       const EdgeUse use =
           findUse(fan.polygon[from], fan.polygon[to], fan.polygon[places[(i + 2) % 3]]);
       if (use.isRepeated) return false;
@@ -159,7 +164,7 @@ bool Filler::keepsSurface(const dotFan& fan, std::span<const Places> triangles) 
   return true;
 }
 
-// Lays the polygon into its plane.
+// Transforms the polygon into its plane: x and y in the plane, z above it.
 void Filler::flatten(const dotFan& fan) {
   const dmdVector axis = std::fabs(fan.normal.x) < 0.6 ? dmdVector(1, 0, 0) : dmdVector(0, 1, 0);
   const dmdVector u = unit(cross(fan.normal, axis)), v = cross(fan.normal, u);
@@ -174,7 +179,7 @@ bool Filler::cutEars(const dotFan& fan) {
   return !isTolerant && dotFanCutEars(fans_.flat, fan.closed, parameters_, &fans_.cut);
 }
 
-// The way for any polygon.
+// Cuts the polygon along diagonals, which works for every polygon.
 bool Filler::cutDiagonals(const dotFan& fan) {
   const std::vector<dmdVector>& flat = fans_.flat;
   std::vector<dotPolygonCorner>& loop = fans_.loop;
@@ -196,7 +201,7 @@ bool Filler::cutDiagonals(const dotFan& fan) {
   return true;
 }
 
-// Leaves the triangles in `cut`.
+// Finds triangles for one hole and appends them to fans_.cut.
 bool Filler::fill(const dotFan& fan) {
   if (fan.polygon.size() < 3) return true;
   flatten(fan);
@@ -209,7 +214,7 @@ bool Filler::fill(const dotFan& fan) {
          (flags_ & DOT_DECIMATE_ANY_COST || staysNear());
 }
 
-// The triangles as they are seen from the corners of the polygon, corner by corner.
+// Lists each triangle three times, as seen from each of its corners, sorted by corner.
 std::vector<Filler::Spoke> Filler::spokesOf(const dotFan& fan, std::span<const Places> triangles) {
   std::vector<Spoke> spokes;
   for (const Places& t : triangles) {
@@ -223,8 +228,9 @@ std::vector<Filler::Spoke> Filler::spokesOf(const dotFan& fan, std::span<const P
   return spokes;
 }
 
-// The new edges from each corner, as bits. False when there isn't room for all corners, or with a
-// hole in the polygon: then they wouldn't tell enough.
+// Stores the new edges at each corner of the polygon as bits. Returns false if there are more
+// corners than bits, or if some triangles were left out, since the edges don't determine the
+// triangles then.
 bool Filler::findEdges(const dotFan& fan, std::span<const Places> triangles,
                        uint32_t edges[kMostBits]) {
   const auto count = static_cast<int32_t>(fan.polygon.size());
@@ -244,7 +250,7 @@ bool Filler::findEdges(const dotFan& fan, std::span<const Places> triangles,
   return true;
 }
 
-// Enters the triangles at the corners of the polygon, in place of the old ones.
+// Replaces the old triangles by the new ones in the fans of all corners of the polygon.
 void Filler::link(const dotFan& fan, std::span<const Places> triangles) {
   const std::vector<int32_t>& polygon = fan.polygon;
   const auto count = static_cast<int32_t>(polygon.size());
@@ -260,7 +266,7 @@ void Filler::link(const dotFan& fan, std::span<const Places> triangles) {
     };
     const int32_t next = neighbour(i + 1, 0), before = neighbour(i - 1, count - 1);
     if (hasEdges) {
-      // Counter-clockwise from the corner on.
+      // Lists the other ends of the new edges counter-clockwise, starting after this corner.
       const uint32_t upToHere = (2u << i) - 1;
       int32_t others[kMostBits], added = 0;
       for (uint32_t part : {edges[i] & ~upToHere, edges[i] & upToHere}) {
@@ -282,7 +288,8 @@ void Filler::link(const dotFan& fan, std::span<const Places> triangles) {
   }
 }
 
-// Six times what lies between the position and the new triangles; below 0 when the solid loses it.
+// Six times the volume between the removed position and the new triangles; negative if the solid
+// becomes smaller.
 double Filler::addedVolume() const {
   double volume = 0;
   for (const dotFan& fan : fans_) {

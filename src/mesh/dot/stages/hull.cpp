@@ -14,10 +14,10 @@
 
 namespace {
 
-using Facet = std::vector<int32_t>;  // points, clockwise from outside
+using Facet = std::vector<int32_t>;  // indices of its points, clockwise as seen from outside
 
-// The facets of the last run. The library leaves by a jump when it fails, so no object with a
-// destructor may live here.
+// Reads the facets of the hull that was just computed. The library reports errors with longjmp, so
+// this function must have no local object with a destructor.
 bool readFacets(qhT* qh, std::vector<Facet>* facets) {
   if (setjmp(qh->errexit) != 0) return false;
   qh->NOerrexit = False;
@@ -33,14 +33,14 @@ bool readFacets(qhT* qh, std::vector<Facet>* facets) {
   return true;
 }
 
-// False when the points lie in a plane.
+// Computes the convex hull. Returns false if the points lie in a plane.
 bool findFacets(const float* points, int32_t count, std::vector<Facet>* facets) {
-  // Near the origin, where the library's tolerances fit the size of the mesh.
+  // The points are moved to the origin, so that the library's tolerances fit the size of the mesh.
   std::vector<coordT> coordinates(points, points + 3 * size_t(count));
   for (size_t i = 3; i < coordinates.size(); i++) coordinates[i] -= coordinates[i % 3];
   std::fill_n(coordinates.begin(), 3, 0);
 
-  char options[] = "qhull Pp C-0";  // no warnings; facets in one plane become one
+  char options[] = "qhull Pp C-0";  // no warnings; merge coplanar facets
   char* text = nullptr;
   size_t size = 0;
   FILE* errors = open_memstream(&text, &size);

@@ -1,4 +1,4 @@
-// Convex hulls as coarse stand-ins for groups of triangles.
+// Replaces groups of triangles by their convex hulls, as a coarse substitute.
 #pragma once
 
 #include <cstdint>
@@ -7,19 +7,20 @@
 struct dotGroup;
 struct dotOctree;
 
-// Replaces the triangles of each group by the hull of their corners. Its vertices have no normals,
-// colours or texture coordinates, so the group's kind becomes 0. A group that is flat stays as it
-// is.
+// Replaces the triangles of each group by the convex hull of their corners. The new vertices have
+// no normals, colours or texture coordinates, so the group's kind becomes 0. Flat groups stay
+// unchanged.
 void dotOctreeBoundingVolume(dotOctree* octree, float distance);
 
-// Its step for one group. `points` has room for every position of the octree, three floats each.
-// The marks of the positions must be 0.
+// Replaces the triangles of one group by their convex hull. `points` is a buffer with room for all
+// positions of the octree, three floats each. The marks of the positions must be 0.
 void dotGroupReplaceByHull(dotOctree* octree, dotGroup* group, float* points);
 
-// Adds triangles for the facets of a hull, each given by its corners' places in `points`, clockwise from
-// outside.
+// Adds triangles for the facets of a hull. Each facet is a list of indices into `points`, clockwise
+// as seen from outside.
 void dotGroupAddHullFacets(dotOctree* octree, dotGroup* group, const float* points,
                            const std::vector<std::vector<int32_t>>& facets);
 
-// Adds the hull of `count` points to a group. -1 when there is none, else 0.
+// Adds the convex hull of `count` points to a group. Returns 0, or -1 if the points have no hull,
+// for example because they lie in a plane.
 int dotGroupBuildHull(dotOctree* octree, dotGroup* group, const float* points, int32_t count);

@@ -18,7 +18,8 @@ dotLevelMesh::dotLevelMesh(dotOctree* octree, float distance, const dotCoord* co
 
 // ---- Numbers
 
-// Degrees may hold anything before: a number counts when the record stands there.
+// `degree` may hold any old value. It is the index of the vertex only if vertexRecords_ has this
+// vertex there.
 bool dotLevelMesh::isKnown(const dotVertex* record) const {
   const auto known = static_cast<uint32_t>(record->degree);
   return known < vertexRecords_.size() && vertexRecords_[known] == record;
@@ -44,7 +45,8 @@ int32_t dotLevelMesh::numberOf(const dotVertex* record) {
 
 // ---- Triangles of the octree
 //
-// At first the fan of a vertex lists its corners, each as 4 times the triangle and its place there.
+// While triangles are added, the fan of a vertex holds a list of triangle corners instead of outer
+// vertices. Each entry is 4 times the index of the triangle plus the number of the corner.
 
 void dotLevelMesh::add(const dotTriangle* record, int32_t group) {
   Triangle triangle;
@@ -66,8 +68,9 @@ void dotLevelMesh::add(const dotTriangle* record, int32_t group) {
 
 namespace {
 
-// Calls `visit` for every triangle of a group, which it may delete. What it will look at is fetched
-// from the memory meanwhile: the records lie anywhere, and waiting for them takes most of the time.
+// Calls `visit` for every triangle of a group; `visit` may delete the triangle. The records are
+// scattered over the memory, and waiting for them would take most of the time. So the records of
+// later triangles are prefetched.
 template <class Visit>
 void forEachRecord(dotGroup* group, Visit visit) {
   constexpr int kAhead = 8;
@@ -91,7 +94,8 @@ void dotLevelMesh::addAll() {
   vertices.reserve(octree_->vertexCount);
   vertexRecords_.reserve(octree_->vertexCount);
   coords.reserve(octree_->coordCount);
-  fans_.reserve(size_t{kSlot} * octree_->vertexCount * 3 / 2);  // some outgrow their room
+  // Reserves half as much again for fans that grow.
+  fans_.reserve(size_t{kSlot} * octree_->vertexCount * 3 / 2);
   dotForEachGroup(octree_, distance_, [&](dotGroup* group) {
     const auto number = static_cast<int32_t>(groups_.size());
     groups_.push_back(group);
@@ -166,7 +170,7 @@ void dotLevelMesh::unlinkFan(int32_t vertex, int32_t fan) {
   freeFan(fan);
 }
 
-// Into a larger slot.
+// Moves a fan to larger memory.
 int32_t dotLevelMesh::grow(int32_t vertex, int32_t fan, int32_t count) {
   const int32_t grown = newFan(count);
   const uint8_t size = fans_[grown].size;
@@ -182,7 +186,7 @@ namespace {
 
 using Spoke = dotLevelMesh::Spoke;
 
-// The spokes of a vertex, to be found by an outer vertex.
+// Finds triangles around a vertex by one of their other vertices.
 class Spokes {
  public:
   explicit Spokes(std::vector<Spoke>* spokes) : spokes_(*spokes) {
@@ -194,7 +198,8 @@ class Spokes {
     }
   }
 
-  // Takes the first one of a group that has `outer` on the given side and is in no fan.
+  // Returns a triangle of the group that has `outer` on the given side and isn't in a fan yet, or
+  // null. Marks it as taken.
   const Spoke* take(int32_t group, int32_t Spoke::*side, int32_t outer) {
     const auto isNext = [=](const Spoke& s) {
       return s.*side == outer && !s.isTaken && s.group == group;
@@ -220,12 +225,13 @@ class Spokes {
   static constexpr size_t kFew = 16;
 
   std::vector<Spoke>& spokes_;
-  std::vector<Place> orders_[2];  // by start and by end, when they aren't few
+  std::vector<Place> orders_[2];  // sorted by start and by end; empty if there are few
 };
 
 }  // namespace
 
-// Makes fans of the spokes, as long as they can be: both ways from the first one that is left.
+// Joins the triangles around a vertex to fans that are as long as possible: each fan grows in both
+// directions from a triangle that isn't in a fan yet.
 void dotLevelMesh::linkSpokes(int32_t vertex) {
   Spokes spokes(&spokes_);
   for (Spoke& first : spokes_) {
@@ -248,7 +254,7 @@ void dotLevelMesh::linkSpokes(int32_t vertex) {
         start = before->start;
         ring_.push_back(start);
       }
-      // What was found last comes first.
+      // The vertices found backwards belong in front, in reverse order.
       std::rotate(ring_.begin(), ring_.begin() + forward, ring_.end());
       std::reverse(ring_.begin(), ring_.end() - forward);
     }
@@ -265,7 +271,8 @@ void dotLevelMesh::linkSpokes(int32_t vertex) {
 
 namespace {
 
-// Where `removed` stands in a fan between the other two, or kNone.
+// Returns the index of `removed` in a fan if it stands between `before` and `after`, otherwise
+// kNone.
 int32_t findPlace(const dotLevelMesh::Fan& fan, int32_t removed, int32_t before, int32_t after) {
   constexpr int32_t kNone = dotLevelMesh::kNone;
   const std::span<const int32_t> outer = fan.outer();
@@ -280,7 +287,7 @@ int32_t findPlace(const dotLevelMesh::Fan& fan, int32_t removed, int32_t before,
 
 }  // namespace
 
-// Whether an open fan of the group begins with an outer vertex, or ends with it.
+// Whether the vertex has an open fan of the group that begins or, with `atEnd`, ends with `outer`.
 bool dotLevelMesh::hasOpenFan(int32_t vertex, int32_t group, int32_t outer, bool atEnd) const {
   for (int32_t f = vertices[vertex].fan; f != kNone; f = fans_[f].next) {
     const Fan& fan = fans_[f];
@@ -343,7 +350,8 @@ void dotLevelMesh::exchange(int32_t vertex, std::span<const Spoke> old,
   linkSpokes(vertex);
 }
 
-// Most new triangles don't last long, so there is seldom a need for more room.
+// Most new triangles are soon removed again. So before the list grows, the removed ones are dropped
+// from it.
 void dotLevelMesh::make(const Triangle& triangle) {
   if (triangles_.size() == triangles_.capacity()) {
     std::erase_if(triangles_, [this](const Triangle& t) { return isRemoved(t); });

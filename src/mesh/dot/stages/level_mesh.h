@@ -1,15 +1,15 @@
-// Inside the library: the triangles of a level as they are seen from their vertices, for stages
-// that look at each position many times. The octree's records lie all over the memory; here a
-// neighbourhood takes a few cache lines.
+// Inside the library: a compact copy of the triangles of one level, for stages that visit each
+// position many times. The octree's own records are scattered over the memory; here the neighbours
+// of a position fit into a few cache lines.
 //
 //   dotLevelMesh mesh(octree, distance);
 //   ... mesh.replace(...), mesh.make(...), mesh.remove(...) ...
 //   mesh.apply();
 //
-// Everything has a number, its place in an array. The triangles themselves have no records: they
-// are what lies between the outer vertices of the fans. Those of the octree go when one of their
-// positions is removed. The degrees of the octree's vertices belong to the mesh as long as it
-// lives.
+// Positions, vertices, groups and fans are identified by their index. Triangles have no records of
+// their own: a triangle is two neighbouring outer vertices in the fan of the third vertex. While
+// the mesh exists, it uses the field `degree` of the octree's vertices. apply() deletes the
+// octree's triangles at removed positions and adds the new ones.
 #pragma once
 
 #include <cstdint>
@@ -30,27 +30,28 @@ class dotLevelMesh {
     float pos[3];
     float normal[3];
     int32_t coord;
-    int32_t fan;  // the first one, or kNone
+    int32_t fan;  // first fan of the vertex, or kNone
   };
   struct Coord {
-    int32_t begin, end;  // vertices, newest first
+    int32_t begin, end;  // range of its vertices, newest first
     bool isRemoved;
-    bool isSmooth, isTouched;  // at the disposal of the stage
+    bool isSmooth, isTouched;  // for use by the stage
 
     bool has(int32_t vertex) const { return vertex >= begin && vertex < end; }
   };
 
-  // Triangles of one group that share a vertex. They follow one another counter-clockwise, each
-  // from an outer vertex to the next, and in a closed fan from the last to the first.
+  // Triangles of one group that share a vertex, in counter-clockwise order. Each triangle lies
+  // between two successive outer vertices; in a closed fan there is also one between the last and
+  // the first.
   struct Fan {
-    int32_t next;  // of the same vertex, or kNone
+    int32_t next;  // next fan of the same vertex, or kNone
     int32_t group;
-    int32_t count;   // outer vertices
-    uint8_t format;  // DOT_VERTEX_... of the shared one
+    int32_t count;   // number of outer vertices
+    uint8_t format;  // DOT_VERTEX_... of the shared vertex
     bool isClosed;
-    uint8_t size;  // of its room
+    uint8_t size;  // size class of its memory, see slotSize
 
-    std::span<const int32_t> outer() const {  // they stand behind the record
+    std::span<const int32_t> outer() const {  // stored directly after the record
       return {reinterpret_cast<const int32_t*>(this + 1), static_cast<size_t>(count)};
     }
   };
@@ -58,7 +59,7 @@ class dotLevelMesh {
     int32_t vertices[3];
     int32_t group;
   };
-  // A triangle as seen from one of its vertices.
+  // A triangle as seen from one of its vertices: the other two vertices, counter-clockwise.
   struct Spoke {
     int32_t start, end;
     int32_t group;
@@ -67,41 +68,41 @@ class dotLevelMesh {
     bool operator==(const Spoke&) const = default;
   };
 
-  // All triangles of the level, or only those that `coord` and its neighbours have: then `coord`
-  // has the number 0.
+  // Reads all triangles of the level. If `coord` isn't null, reads only the triangles at this
+  // position and its neighbours, and `coord` gets the index 0.
   dotLevelMesh(dotOctree* octree, float distance, const dotCoord* coord = nullptr);
   dotLevelMesh(const dotLevelMesh&) = delete;
 
   const Fan& fan(int32_t number) const { return fans_[number]; }
 
-  // Calls `visit` with the three vertices of every triangle.
+  // Calls `visit` with the three vertices of every triangle, once for each triangle.
   template <class Visit>
   void forEachTriangle(Visit visit) const;
 
-  // In a fan of the group `removed` stands between `before` and `after`, which are kNone at the end
-  // of an open one. Puts `others` there instead. False, with nothing changed, when there is no such
-  // place or fans would have to be joined.
+  // Replaces the outer vertex `removed` by `others` in a fan of `vertex` that belongs to `group`.
+  // `before` and `after` are its neighbours in the fan, or kNone at the end of an open fan. Returns
+  // false and changes nothing if there is no such fan or if fans would have to be joined.
   bool replace(int32_t vertex, int32_t group, int32_t removed, int32_t before, int32_t after,
                std::span<const int32_t> others);
 
-  // The same for any triangles: `old` ones go, `made` ones come.
+  // Replaces any triangles in the fans of `vertex`: removes those in `old` and adds those in
+  // `made`.
   void exchange(int32_t vertex, std::span<const Spoke> old, std::span<const Spoke> made);
 
-  // A new triangle for the octree. The fans don't change by that.
+  // Records a triangle that apply() adds to the octree. Doesn't change the fans.
   void make(const Triangle& triangle);
 
-  // Takes a position out, with all triangles there. The fans of its neighbours don't change by
-  // that.
+  // Removes a position with all its triangles. Doesn't change the fans of its neighbours.
   void remove(int32_t coord);
 
-  // Brings the octree up to date.
+  // Applies all changes to the octree.
   void apply();
 
   std::vector<Vertex> vertices;
   std::vector<Coord> coords;
 
  private:
-  static constexpr int32_t kSlot = 4;  // records: the smallest room for a fan
+  static constexpr int32_t kSlot = 4;  // size of the smallest memory for a fan, counted in records
   static int32_t slotSize(int size) { return kSlot << size; }
   static int32_t capacityOf(int size) { return 4 * (slotSize(size) - 1); }
 
@@ -129,18 +130,20 @@ class dotLevelMesh {
 
   dotOctree* octree_;
   float distance_;
-  const dotCoord* centre_;  // null for the whole level
+  const dotCoord* centre_;  // null if the mesh contains the whole level
   bool isChanged_ = false;
-  std::vector<Triangle> triangles_;  // at first those of the octree, then the new ones
+  // The octree's triangles when the mesh is built, later only new ones.
+  std::vector<Triangle> triangles_;
   std::vector<dotVertex*> vertexRecords_;
   std::vector<dotGroup*> groups_;
-  std::vector<Fan> fans_;  // with their outer vertices
-  int32_t free_[32];       // room by size
+  std::vector<Fan> fans_;  // each followed by its outer vertices
+  int32_t free_[32];       // first free memory of each size class
   std::vector<Spoke> spokes_;
   std::vector<int32_t> ring_;
 };
 
-// The fan of its first vertex stands for a triangle.
+// Each triangle is in the fans of all its three vertices; only the one with the lowest index
+// reports it.
 template <class Visit>
 void dotLevelMesh::forEachTriangle(Visit visit) const {
   for (int32_t first = 0; first < static_cast<int32_t>(vertices.size()); first++) {

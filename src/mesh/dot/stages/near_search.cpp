@@ -12,7 +12,7 @@
 namespace {
 
 constexpr int kChildOrder[] = {0, 4, 2, 6, 1, 5, 3, 7};
-constexpr double kSlack = 1 + 1e-6;  // for rounding, when cells are left out
+constexpr double kSlack = 1 + 1e-6;  // allows for rounding errors when cells are skipped
 
 struct Cell {
   double low[3];
@@ -71,13 +71,13 @@ class SegmentSearch {
   double found() const { return std::sqrt(best_); }
 
  private:
-  // Whether the segment comes as close to the cell as the best position so far, and something in
-  // the cell can lie beside it.
+  // Whether the cell can contain a position beside the segment that is nearer than the best one so
+  // far.
   bool meets(const Cell& cell) const {
     const double start[] = {start_.x, start_.y, start_.z};
     const double along[] = {along_.x, along_.y, along_.z};
     double enter = 0, leave = 1;
-    double first = 0, last = 0;  // of the cell, along the segment
+    double first = 0, last = 0;  // extent of the cell along the segment
     for (int axis = 0; axis < 3; axis++) {
       const double low = cell.low[axis] - start[axis], high = cell.high[axis] - start[axis];
       if (along[axis] == 0) {
@@ -102,8 +102,8 @@ class SegmentSearch {
   dmdVector start_;
   dmdVector along_;
   double square_;
-  double best_;   // squared
-  double reach_;  // a little more than its root
+  double best_;   // squared distance of the best position so far
+  double reach_;  // slightly more than the square root of `best_`
 };
 
 class PairSearch {
@@ -132,7 +132,7 @@ class PairSearch {
   }
 
  private:
-  // Whether the cube around the second nearest position reaches the child.
+  // Whether a child can contain a position nearer than the second nearest one so far.
   bool meets(const dotOctreeNode* node, int child) const {
     for (int axis = 0; axis < 3; axis++) {
       const double beyond = double{centre_->pos[axis]} - node->split[axis];

@@ -1,5 +1,5 @@
-// Inside the library: finds positions near a place or an edge. Only positions with triangles of the
-// selected LODs count.
+// Inside the library: finds positions near a point or an edge. Positions without triangles in the
+// selected LODs are ignored.
 #pragma once
 
 #include <cstdint>
@@ -7,13 +7,14 @@
 struct dotCoord;
 struct dotOctree;
 
-// The position nearest to the part of the edge a-b between the parameters `from` and `to`, less
-// than `reach` away and beside it, not beyond its ends. Null when there is none.
+// Returns the position nearest to the part of the edge a-b between the parameters `from` and `to`,
+// or null. It must be less than `reach` away and beside this part, not beyond its ends. `found`
+// gets its distance and may be null.
 dotCoord* dotOctreeFindNearSegment(const dotOctree* octree, float distance, const dotCoord* a,
                                    const dotCoord* b, double from, double to, double reach,
                                    double* found);
 
-// The two positions nearest to `coord` within `radius`, the nearest first. Returns how many there
-// are.
+// Finds the two positions nearest to `coord` within `radius`, the nearest first. Returns how many
+// were found.
 int dotOctreeFindNearestCoords(const dotOctree* octree, float distance, const dotCoord* coord,
                                double radius, dotCoord* found[2], double distances[2]);

@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr double kNoDirection = 1e-6;  // a shorter sum of normals is rounding
+constexpr double kNoDirection = 1e-6;  // shorter sums of normals are only rounding errors
 constinit thread_local float cosSame = 0.9962f;
 
 struct Candidate {
@@ -17,8 +17,9 @@ struct Candidate {
   dmdVector normal;
 };
 
-// Takes the first candidate and all that follow it, directly or through one another. Each one is
-// tried once, against those taken before it.
+// Moves the first candidate from `candidates` to `group`, and then every further one whose normal
+// is close to that of some member. Each candidate is compared only once, with the members found
+// before it.
 void takeGroup(std::vector<Candidate>* candidates, std::vector<Candidate>* group) {
   group->clear();
   const auto left = std::remove_if(candidates->begin(), candidates->end(), [&](const Candidate& c) {
@@ -51,7 +52,7 @@ int32_t dotCoordNormalWeld(dotOctree* octree, float distance, dotCoord* coord) {
   if (!coord->vertices || !coord->vertices->next) return 0;
   std::vector<Candidate> candidates, group;
   for (dotVertex* vertex = coord->vertices; vertex; vertex = vertex->next) {
-    // With a colour there is no place for a normal.
+    // Colour and normal share their storage, so a vertex with a colour has no normal.
     if ((vertex->format & (DOT_VERTEX_NORMAL | DOT_VERTEX_COLOUR)) == DOT_VERTEX_NORMAL &&
         dotVertexHasTriangles(vertex, distance)) {
       const float* n = vertex->normal;

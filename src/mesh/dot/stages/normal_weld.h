@@ -1,7 +1,7 @@
-// Normal welding: smooths the shading across the seams of faces.
+// Normal welding: smooths the shading across the seams between faces.
 //
-// At each position the vertices whose normals differ by less than an angle get their mean normal.
-// Greater differences are creases and stay.
+// At each position, vertices whose normals differ by less than a given angle get their common mean
+// normal. Greater differences are creases and stay unchanged.
 #pragma once
 
 #include <cstdint>
@@ -11,11 +11,13 @@ struct dotOctree;
 struct dotOctreeNode;
 class dotStageProgress;
 
-void dotGroupSetNormalWeldAngle(float cosine);  // at first 0.9962, 5 degrees
+// Sets the angle up to which normals are merged, by its cosine; initially 0.9962, for 5 degrees.
+void dotGroupSetNormalWeldAngle(float cosine);
 
 void dotGroupNormalWeldTriangles(dotOctree* octree, float distance);
 
-// Its steps; they return by how many vertices there are fewer.
+// These functions weld the normals below one octree node or at one position. Both return by how
+// many the number of vertices decreased.
 int32_t dotOctreeNormalWeldNode(dotOctree* octree, float distance, const dotOctreeNode* node,
                                 dotStageProgress* progress);
 int32_t dotCoordNormalWeld(dotOctree* octree, float distance, dotCoord* coord);

@@ -10,8 +10,8 @@ namespace {
 
 constexpr uint8_t kKind = DOT_VERTEX_NORMAL | DOT_VERTEX_UV;
 
-// Triangles around the origin, each with a vertex of its own there. The angles are those of the
-// normals there, in degrees; the last one is the first candidate.
+// Adds triangles around the origin, each with its own vertex there. `angles` are the directions of
+// the normals at the origin, in degrees; the vertex with the last angle is the first candidate.
 std::vector<dotTriangle*> addFan(TestMesh* mesh, const std::vector<double>& angles) {
   dotGroup* group = mesh->groupAt(0, kKind);
   std::vector<dotTriangle*> triangles;
@@ -39,7 +39,7 @@ double angle(const dotTriangle* triangle) {
 TEST(dotNormalWeld, MergesWhatFollowsOneAnother) {
   const struct {
     const char* name;
-    std::vector<double> before, after;  // oldest vertex first
+    std::vector<double> before, after;  // angles, the oldest vertex first
     int welds;
   } cases[] = {
       {"close", {3, 0}, {1.5, 1.5}, 1},

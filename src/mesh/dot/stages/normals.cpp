@@ -14,7 +14,7 @@
 
 namespace {
 
-enum Mark : uint32_t { FREE = 0, TAKEN = 1 };  // of triangles: whether a fan has them
+enum Mark : uint32_t { FREE = 0, TAKEN = 1 };  // marks of triangles: whether they are in a fan
 
 constinit thread_local float smoothCosine = 0.34202f;
 
@@ -28,7 +28,7 @@ void copyNamedData(dotVertex* target, const dotVertex* source) {
   dotVertexDataTableCopy(target->attributes, source->attributes);
 }
 
-// The next triangle of a fan, across the edge behind the position or the one before it.
+// Returns the next triangle of a fan around `coord`, in one of the two directions, or null.
 dotTriangle* nextInFan(const dotTriangle* triangle, const dotCoord* coord, bool forward) {
   const int edge = (dotTriangleCornerAt(triangle, coord) + (forward ? 0 : 2)) % 3;
   for (const dotNeighbour* n = triangle->neighbours; n; n = n->next) {
@@ -62,7 +62,8 @@ void calcFanNormal(const dotTriangle* fan, const dotCoord* coord, float normal[3
   normal[2] = static_cast<float>(sum.z);
 }
 
-// Whether nothing but the present fan uses the vertex. Triangles of earlier fans have left it.
+// Whether only triangles of the current fan use the vertex. Triangles of earlier fans have other
+// vertices by now.
 bool belongsToFan(const dotVertex* vertex, float distance) {
   for (const dmAttribute* ref = vertex->refs; ref; ref = ref->next) {
     if (ref->tag != DOT_REF_TRIANGLE) return false;
@@ -72,8 +73,8 @@ bool belongsToFan(const dotVertex* vertex, float distance) {
   return true;
 }
 
-// The vertex that differs from `plain` by the normal alone, found among the newest of the position
-// (a hub with many creases has one for each) or made.
+// Returns a vertex that has the data of `plain` and this normal, and creates it if necessary. Only
+// the newest vertices are searched, since a position with many creases has one vertex for each.
 dotVertex* addVertexWithNormal(dotOctree* octree, const dotVertex* plain, const float normal[3]) {
   const uint8_t format = plain->format | DOT_VERTEX_NORMAL;
   const auto same = [](const float* a, const float* b, int count) {
@@ -100,7 +101,7 @@ dotVertex* addVertexWithNormal(dotOctree* octree, const dotVertex* plain, const 
   return vertex;
 }
 
-// Moves the primitives of a group to the group of the LOD that lacks the normals.
+// Moves the primitives of a group to the group with the same appearance but without normals.
 void stripNormals(dotOctree* octree, dotGroup* group) {
   const uint8_t kind = group->kind & ~DOT_VERTEX_NORMAL;
   dotGroup* target = dotLodGetGroup(group->lod, group->appearance, kind);
@@ -151,7 +152,7 @@ void dotTriangleGrowNormalFan(dotOctree* octree, float distance, dotTriangle* tr
 
   float normal[3];
   calcFanNormal(fan, coord, normal);
-  const dotVertex* shared = nullptr;  // with others than the fan
+  const dotVertex* shared = nullptr;  // last vertex found to be used outside the fan too
   for (dotTriangle* t = fan; t; t = t->stripNext) {
     dotVertex*& corner = t->corners[dotTriangleCornerAt(t, coord)];
     if (!needsNormal(corner)) continue;

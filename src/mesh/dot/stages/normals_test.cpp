@@ -34,7 +34,7 @@ void addCube(TestMesh* mesh) {
   }
 }
 
-// Sides of a closed tube around z, with bottom and top.
+// Adds a closed tube around the z axis with this number of sides, and its two ends.
 void addCylinder(TestMesh* mesh, int sides) {
   const auto at = [=](int i, float z) {
     const double angle = 2 * M_PI * (i % sides) / sides;
@@ -92,7 +92,7 @@ std::set<const dotVertex*> usedVertices(const dotGroup* group) {
 }  // namespace
 
 TEST(dotNormals, AreThoseOfTheSurface) {
-  // The normal at a corner of a triangle that faces `face`.
+  // Returns the exact normal at a corner of a triangle whose own normal is `face`.
   using Exact = Point (*)(const float pos[3], const float face[3]);
   const Exact ofFace = [](const float*, const float* face) {
     return Point{face[0], face[1], face[2]};

@@ -16,17 +16,17 @@ constinit thread_local uint32_t dotLogicFlipMode = 0;
 
 namespace {
 
-// Marks of triangles.
+// Bits in the marks of triangles.
 enum : uint32_t {
-  SAME = 0x1,      // wound as the section's first triangle
-  OPPOSITE = 0x2,  // with SAME: wound the other way
+  SAME = 0x1,      // same orientation as the first triangle of the section
+  OPPOSITE = 0x2,  // together with SAME: the opposite orientation
   FINISHED = 0x8,
   UNSEEN = 0x10,
 };
 
 bool isOpposite(const dotTriangle* triangle) { return triangle->mark & OPPOSITE; }
 
-// Edge by edge the only neighbour; null where there is none or more than one.
+// Finds for each edge the only neighbour; null if the edge has none or more than one.
 void getOnlyNeighbours(const dotTriangle* triangle, const dotNeighbour* only[3]) {
   int count[3] = {};
   for (const dotNeighbour* n = triangle->neighbours; n; n = n->next) {
@@ -46,7 +46,7 @@ bool isClosed(const dotTriangle* section) {
   return true;
 }
 
-// Above 0 when the section's first triangle faces outward.
+// Six times the volume of a closed section; positive if its first triangle faces outward.
 double volumeOf(const dotTriangle* section) {
   const dmdVector origin = dotCoordPosition(section->corners[0]->coord);
   double volume = 0;
@@ -60,8 +60,9 @@ double volumeOf(const dotTriangle* section) {
   return volume;
 }
 
-// The same for open sections: at the outermost positions along each axis the triangles that lie
-// across it vote.
+// Judges an open section by its outermost positions along each axis: the triangles there that are
+// roughly perpendicular to the axis vote. The result is positive if the first triangle faces
+// outward.
 int voteAtExtremes(const dotTriangle* section) {
   const dotCoord *low[3], *high[3];
   for (int axis = 0; axis < 3; axis++) low[axis] = high[axis] = section->corners[0]->coord;
@@ -74,7 +75,7 @@ int voteAtExtremes(const dotTriangle* section) {
     }
   }
 
-  constexpr float kAcross = 0.4f;  // within 66 degrees
+  constexpr float kAcross = 0.4f;  // cosine of 66 degrees
   int votes = 0;
   for (const dotTriangle* t = section; t; t = t->stripNext) {
     for (int axis = 0; axis < 3; axis++) {
@@ -160,7 +161,7 @@ int dotTriangleOrientSection(dotOctree* octree, dotTriangle* seed, uint32_t mode
     isOpposite(t) ? opposite++ : same++;
   }
 
-  // Which triangles to flip: those wound as the first one, or the others.
+  // Either the triangles oriented like the first one are flipped, or all others.
   bool flipsSame = opposite > same;
   if (mode & DOT_FLIP_SEED) {
     flipsSame = true;

@@ -1,8 +1,8 @@
-// Winding: makes the triangles of every connected section of a mesh run the same way round and, on
-// request, face outward.
+// Orientation: gives all triangles of a connected section of the mesh the same orientation and, on
+// request, makes them face outward.
 //
-// A section is what hangs together by edges of exactly two triangles. One that can't be wound
-// consistently, such as a Moebius strip, stays as it is.
+// Triangles belong to the same section if they are connected by edges with exactly two triangles. A
+// section that can't be oriented consistently, such as a Moebius strip, stays unchanged.
 #pragma once
 
 #include <cstdint>
@@ -11,30 +11,35 @@ struct dotOctree;
 struct dotTriangle;
 
 enum dotFlipMode : uint32_t {
-  DOT_FLIP_CONVEX = 0x1,    // outward, by the section's volume or its outermost positions
-  DOT_FLIP_SEED = 0x2,      // against the first triangle
+  // Face outward, judged by the volume of the section or its outermost positions.
+  DOT_FLIP_CONVEX = 0x1,
+  DOT_FLIP_SEED = 0x2,      // face opposite to the first triangle as it is now
   DOT_FLIP_PROGRESS = 0x4,  // report progress
-  DOT_FLIP_ASK = 0x8,       // ask the operator for each section
+  DOT_FLIP_ASK = 0x8,       // ask the user about each section
 };
 
-// Whether the operator decides about each section: then one thread does everything.
+// Whether the user is asked about each section. Then all work must be done in one thread.
 bool dotFlipIsAsked();
 
-// DOT_FLIP_... of this thread, at first 0: as most triangles of the section are wound.
+// The flags DOT_FLIP_... for this thread. With the initial value 0, the majority of a section's
+// triangles decides its orientation.
 extern constinit thread_local uint32_t dotLogicFlipMode;
 void dotGroupSetLogicFlipMode(bool convex);
 
 void dotGroupLogicFlipTriangles(dotOctree* octree, float distance);
 
-// Winds the section of one triangle against it. The number of triangles flipped.
+// Makes the section of one triangle face opposite to this triangle as it is now. Returns the number
+// of flipped triangles.
 int dotGroupLogicFlipSeed(dotOctree* octree, dotTriangle* seed);
 
-// The same for one section in any mode. Its triangles must have the mark 16 and get the mark 8.
+// Orients the section of one triangle; `mode` are DOT_FLIP_... flags. The triangles must have the
+// mark 16 and get the mark 8. Returns the number of flipped triangles.
 int dotTriangleOrientSection(dotOctree* octree, dotTriangle* seed, uint32_t mode);
 
-// Gives the neighbours that weren't reached yet a mark that fits the triangle's, and chains them
-// behind `tail` by their stripNext. False when one has another mark already.
+// Marks the unvisited neighbours of a triangle with the orientation that they must have, and
+// appends them to the list `tail`, which is linked through stripNext. Returns false if a neighbour
+// has a contradicting mark already.
 bool dotTriangleOrientStep(dotTriangle* triangle, dotTriangle** tail);
 
-// Reverses a triangle and the normals of its corners.
+// Reverses the orientation of a triangle and the normals of its corners.
 void dotTriangleFlip(dotOctree* octree, dotTriangle* triangle);

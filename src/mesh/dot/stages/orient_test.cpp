@@ -14,7 +14,7 @@ using Faces = std::vector<std::array<int, 3>>;
 
 struct Solid {
   std::vector<std::array<float, 3>> points;
-  Faces faces;  // outward
+  Faces faces;  // oriented outward
 };
 
 Solid newCube() {
@@ -30,7 +30,7 @@ Solid newCube() {
   return cube;
 }
 
-// So slanted that most triangles at its outermost corners look towards its middle.
+// A tetrahedron so slanted that most triangles at its outermost corners face towards its centre.
 Solid splinter() {
   return {
       {{0.61f, 0.91f, 0.65f}, {0.72f, 0.23f, 0.13f}, {0.85f, 0.97f, 0.17f}, {0.62f, 0.19f, 0.3f}},
@@ -104,7 +104,7 @@ TEST(dotOrient, ClosedSurfacesFaceOutward) {
   }
 }
 
-// Triangles are added in the given order and visited newest first.
+// Triangles are added in the given order, but visited from the newest to the oldest.
 TEST(dotOrient, SectionsWithoutInside) {
   const Solid points = {{{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}, {0, 2, 0}, {0, 0, 1}}, {}};
   const Solid band = {{{0, 0, 0}, {4, 0, 1}, {1, 3, 0}, {3, 3, 2}, {0, 4, 3}}, {}};

@@ -1,5 +1,5 @@
-// The clean-up stages one after the other, as shapes are prepared for output, on solids whose faces
-// were tessellated one by one.
+// Runs the clean-up stages one after the other, as shapes are prepared for output, on solids whose
+// faces were tessellated separately.
 #include <gtest/gtest.h>
 
 #include "mesh/dot/stages/decimate.h"
@@ -96,8 +96,8 @@ TEST(dotPrepare, SolidsAreClosedWoundOutwardAndSmooth) {
   }
 }
 
-// Levels of detail, each made from the one before. Every removal may leave the mesh of its moment
-// by the tolerance, so the errors could add up; they hardly do.
+// Each level of detail is made from the one before. Every removal may change the current mesh by
+// the tolerance, so the errors could add up; in practice they hardly do.
 TEST(dotPrepare, LevelsOfDetailStayClosedAndNear) {
   constexpr double kHeight = 2;
   constexpr float kLast = 5 * kChord;

@@ -18,7 +18,8 @@ void dotReferenceShelf::put() {
   });
 }
 
-// An entry is the last one in its list, which may lie on the shelf itself.
+// Each entry is the last element of its list. This list may itself have been put on the shelf
+// later.
 dotReferenceShelf::~dotReferenceShelf() {
   for (Entry& entry : entries_) {
     auto** place = reinterpret_cast<dmAttribute**>(static_cast<uint64_t>(entry.ref.link));

@@ -1,13 +1,13 @@
-// Takes the references of finished levels out of the lists at the vertices, where the stages that
-// make the next level would look through them again and again.
+// Temporarily removes the references of finished levels from the lists at the vertices. Otherwise
+// the stages that make the next level would search through them again and again.
 //
 //   dotReferenceShelf shelf(octree);
 //   ... finish a level ...
 //   shelf.put();
 //   ... make the next one ...
 //
-// Everything is back in its place when the shelf is gone. Until then nothing may delete or replace
-// a vertex that finished levels use; their primitives themselves can be deleted.
+// The destructor restores all references. Until then, no vertex that a finished level uses may be
+// deleted or replaced. Primitives of finished levels may be deleted.
 #pragma once
 
 #include <deque>
@@ -22,10 +22,10 @@ class dotReferenceShelf {
   ~dotReferenceShelf();
   dotReferenceShelf(const dotReferenceShelf&) = delete;
 
-  void put();  // all references of now
+  void put();  // removes all references that exist now
 
  private:
-  // What a vertex has in the place of its references.
+  // Stands in the list of a vertex instead of its references while these are on the shelf.
   struct Entry {
     dmAttribute ref;
     dmAttribute* references;  // newest first

@@ -23,7 +23,8 @@ std::vector<std::vector<const void*>> references(const dotOctree* octree) {
   return lists;
 }
 
-// Three levels on the same positions. Parts of the first two go while the next one is made.
+// Makes three levels on the same positions. Parts of the first two are deleted while the next one
+// is made.
 Lists makeLevels(TestMesh* mesh, std::optional<dotReferenceShelf>* shelf) {
   std::mt19937 random(3);
   const auto vertex = [&] { return mesh->normal(random() % 4, random() % 4, 0, random() % 2); };
@@ -44,7 +45,7 @@ Lists makeLevels(TestMesh* mesh, std::optional<dotReferenceShelf>* shelf) {
   shelf->reset();
   EXPECT_EQ(meshFault(mesh->octree), "");
 
-  // By numbers, as the records of another mesh lie elsewhere.
+  // Records are numbered, since their addresses differ between two meshes.
   std::map<const void*, size_t> numbers;
   forEachGroup(mesh->octree, [&](const dotGroup* group) {
     for (const dotTriangle* t = group->triangles; t; t = t->next)

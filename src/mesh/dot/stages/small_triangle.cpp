@@ -59,7 +59,7 @@ struct Moved {
   bool isThick(float bound) const { return side > 0 && measureOf(corners) > bound; }
 
   const float* corners[3];
-  float side;  // below 0: it has turned over
+  float side;  // negative if the triangle has turned over
 };
 
 const dotCoord* thirdCorner(const dotTriangle* triangle, const dotCoord* a, const dotCoord* b) {
@@ -68,8 +68,8 @@ const dotCoord* thirdCorner(const dotTriangle* triangle, const dotCoord* a, cons
   return (*corner)->coord;
 }
 
-// The needle's short edge, or -1 when the triangle isn't one: it must be at most a hundredth of the
-// others.
+// Returns the short edge of a needle, or -1 if the triangle isn't one. The short edge must be
+// within the tolerance and at most a hundredth of the other edges.
 int shortEdge(const dotTriangle* triangle) {
   double lengths[3];
   for (int i = 0; i < 3; i++) {
@@ -83,8 +83,8 @@ int shortEdge(const dotTriangle* triangle) {
   return lengths[edge] <= settings.squared && 1e4 * lengths[edge] <= others ? edge : -1;
 }
 
-// Whether the edge a-b can shrink to `point` without turning a triangle over or folding the mesh
-// onto itself.
+// Whether the edge a-b can be collapsed to `point` without turning a triangle over or folding the
+// mesh onto itself.
 bool canCollapse(float distance, const dotCoord* a, const dotCoord* b, const float point[3]) {
   if (dotCoordJoinFolds(distance, a, b)) return false;
   const auto staysAt = [&](const dotCoord* coord, const dotCoord* other) {
@@ -106,7 +106,7 @@ void dotGroupSetThinTriangleTolerance(float tolerance, float maxPercent) {
 
 float dotTriangleThinMeasure(const float a[3], const float b[3], const float c[3],
                              float edges[3][3], float lengths[3], int32_t order[3]) {
-  // In double precision: the height is a small difference of large products.
+  // Double precision is necessary: the height results from a small difference of large products.
   const float* corners[3] = {a, b, c};
   dmdVector sides[3];
   double squares[3];
@@ -140,7 +140,8 @@ int dotTriangleCollapseThin(dotOctree* octree, dotTriangle* triangle, uint32_t f
   if (!behindA && (!behindB || dotTriangleIsThin(behindB))) return 0;
   if (!behindB && dotTriangleIsThin(behindA)) return 0;
 
-  // The end at an open edge stays where it is.
+  // If one of the two neighbours is missing, the short edge ends at a boundary. That end stays
+  // where it is.
   float point[3];
   for (int i = 0; i < 3; i++) {
     point[i] = !behindB   ? b->pos[i]
@@ -261,7 +262,7 @@ bool dotEdgeSplitIsThick(float distance, const dotCoord* a, const dotCoord* b, c
     if (!Moved(triangle, a, point).isThick(bound) || !Moved(triangle, b, point).isThick(bound)) {
       return false;
     }
-    // The new edge would be there twice.
+    // The split would create an edge that exists already.
     if (tip && dotCoordFindEdgeTriangle(distance, tip, thirdCorner(triangle, a, b))) return false;
   }
   return true;

@@ -1,10 +1,10 @@
-// Removal of slivers: triangles that are almost flat, and needles with one very short edge.
+// Removes slivers: triangles that are almost flat, and needles, which have one very short edge.
 //
 //   dotGroupSetThinTriangleTolerance(tolerance, 10);
-//   dotGroupRemoveThinTriangles(octree, distance);   // needles: their short edge is collapsed
-//   dotGroupRemoveSmallTriangles(octree, distance);  // flat ones: the tip goes into the long edge
+//   dotGroupRemoveThinTriangles(octree, distance);   // needles: collapses the short edge
+//   dotGroupRemoveSmallTriangles(octree, distance);  // flat ones: moves the tip into the long edge
 //
-// A removal that would turn a triangle over or leave a flatter one is refused.
+// A triangle isn't removed if another one would turn over or become even flatter.
 #pragma once
 
 #include <cstdint>
@@ -14,55 +14,66 @@ struct dotOctree;
 class dotQueue;
 struct dotTriangle;
 
-// `tolerance` is the height below which a triangle is small. The removal of small ones stops at
-// `maxPercent` of all triangles. At first 0.0001 and 10.
+// Sets the parameters for later calls in this thread. A triangle is small if its height is below
+// `tolerance`, initially 0.0001. The removal of small triangles stops when `maxPercent` of all
+// triangles are removed, initially 10.
 void dotGroupSetThinTriangleTolerance(float tolerance, float maxPercent);
 
-void dotGroupRemoveSmallTriangles(dotOctree* octree, float distance);  // nothing below tolerance 0
-void dotGroupRemoveThinTriangles(dotOctree* octree, float distance);   // only above tolerance 0
+// Does nothing if the tolerance is negative.
+void dotGroupRemoveSmallTriangles(dotOctree* octree, float distance);
+// Does nothing unless the tolerance is positive.
+void dotGroupRemoveThinTriangles(dotOctree* octree, float distance);
 
 enum dotThinFlag : uint32_t {
-  DOT_THIN_KEEP_MARKS = 0x10,  // two positions that become one keep the mark 1, else the greater
+  // When two positions are merged, the result keeps the mark 1 if either has it, otherwise the
+  // greater mark.
+  DOT_THIN_KEEP_MARKS = 0x10,
 };
 
-// The removal of needles without the stage around it: how many went.
+// Removes needles without reporting progress. Returns the number of removed triangles.
 int dotOctreeRemoveThinTriangles(dotOctree* octree, float distance, uint32_t flags);
 bool dotTriangleIsThin(const dotTriangle* triangle);
 
-// 1 when the triangle was thin and could be collapsed, else 0. `next`, the caller's next triangle,
-// steps off those that go with it.
+// Removes a triangle if it is a needle, by collapsing its short edge. Returns 1 if it was removed,
+// else 0. `next` is the next triangle of the caller's loop; if that one is deleted too, `next`
+// moves on.
 int dotTriangleCollapseThin(dotOctree* octree, dotTriangle* triangle, uint32_t flags,
                             dotTriangle** next);
 
-// The squared height of the triangle a-b-c over its longest edge. `edges` are b - a, c - b and
-// a - c, `lengths` their squared lengths, `order` their numbers from the longest to the shortest.
+// Returns the squared height of the triangle a-b-c above its longest edge. `edges` are b - a, c - b
+// and a - c, `lengths` their squared lengths, `order` their indices from the longest to the
+// shortest.
 float dotTriangleThinMeasure(const float a[3], const float b[3], const float c[3],
                              float edges[3][3], float lengths[3], int32_t order[3]);
 
 // The steps of the removal of small triangles.
 //
-// Each small triangle has an entry in the queue: its measure and the corner with the fewest
-// triangles, where it is looked for again. So a hub costs no more than other positions.
-int dotOctreeQueueSmallTriangles(dotOctree* octree, float distance, dotQueue* queue);  // how many
+// Each small triangle has an entry in the queue: its squared height, and that one of its corners
+// with the fewest triangles, where it is searched again later. So a position with very many
+// triangles doesn't slow the search down. dotOctreeQueueSmallTriangles returns the number of small
+// triangles.
+int dotOctreeQueueSmallTriangles(dotOctree* octree, float distance, dotQueue* queue);
 void dotCoordQueueSmallTriangles(float distance, const dotCoord* coord, dotQueue* queue);
 
-// The number of small triangles at a position, and the flattest one.
+// Returns the number of small triangles at a position and finds the flattest one.
 int dotCoordSmallestTriangle(float distance, const dotCoord* coord, float* cost,
                              dotTriangle** triangle);
 
-// Removes the flattest triangle of a position, unless the queue holds a flatter one: then it is
-// queued again. The result is that of dotTriangleCollapseSmall; 0 when nothing was done.
+// Removes the flattest triangle at a position or, if the queue contains a flatter one, queues it
+// again. Returns the result of dotTriangleCollapseSmall, or 0 if nothing was done.
 int dotCoordRemoveSmallTriangle(dotOctree* octree, float distance, dotCoord* coord,
                                 dotQueue* queue);
 
-// 1: the triangle is gone; 0: it isn't small; -1: it can't be removed and isn't looked at any more.
-// The triangles that changed go into the queue, which may be null.
+// Removes a triangle if it is small. Returns 1 if it was removed, 0 if it isn't small, or -1 if it
+// can't be removed; such a triangle isn't tried again. Triangles that changed are added to the
+// queue, which may be null.
 int dotTriangleCollapseSmall(dotOctree* octree, float distance, dotTriangle* triangle,
                              dotQueue* queue);
 
-// Whether all triangles that a split of the edge a-b at `point`, or a move of a position to
-// `point`, changes keep their side and have a measure above `bound` afterwards. `removed` (may be
-// null) goes away before: on the edge, its tip is what the edge is split at.
+// These functions check an edit before it is made: splitting the edge a-b at `point`, or moving a
+// position to `point`. They return whether all changed triangles would still face the same way and
+// have a squared height above `bound`. `removed` (may be null) is a triangle that is deleted first;
+// the edge is split at its tip.
 bool dotEdgeSplitIsThick(float distance, const dotCoord* a, const dotCoord* b, const float point[3],
                          float bound, const dotTriangle* removed);
 bool dotCoordMoveIsThick(float distance, const dotCoord* coord, const float point[3], float bound,

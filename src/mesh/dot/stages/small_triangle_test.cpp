@@ -62,7 +62,7 @@ Count countAll(const dotGroup* group) {
   return count;
 }
 
-// Puts positions into triangles, close to an edge or to a corner.
+// Splits triangles at points close to an edge or a corner, which creates slivers.
 void addSlivers(std::vector<Corners>* triangles, std::mt19937* random, bool facingUp) {
   std::uniform_real_distribution<float> part(0, 1);
   for (size_t i = triangles->size() / 2; i > 0; i--) {
@@ -181,7 +181,8 @@ TEST(dotSmallTriangle, StopsAtThePercentage) {
   dpgMessage.warningLevel = 1;
 }
 
-// Sheets keep their area and face up; closed surfaces stay closed and keep their volume.
+// Open sheets must keep their area and face up; closed surfaces must stay closed and keep their
+// volume.
 TEST(dotSmallTriangle, LeavesFewSliversAndTurnsNothingOver) {
   for (uint32_t seed = 1; seed <= 60; seed++) {
     SCOPED_TRACE(seed);

@@ -12,12 +12,13 @@
 
 namespace {
 
-using Corners = std::array<int32_t, 3>;  // numbers of positions
+using Corners = std::array<int32_t, 3>;  // indices of three positions
 
-// The number in the mark of a position, -1 for none.
+// Returns the index that is stored in the mark of a position, or -1 if there is none.
 int32_t markedNumber(const dotCoord* coord) { return static_cast<int32_t>(coord->mark >> 1) - 1; }
 
-// Until all are joined, a position leads to an earlier one of its part; the first leads to itself.
+// Returns the first position of a part. While parts are being joined, `earlier` leads from each
+// position to an earlier one of the same part, and from the first one to itself.
 int32_t findFirst(std::vector<int32_t>* earlier, int32_t coord) {
   std::vector<int32_t>& e = *earlier;
   while (e[coord] != coord) coord = e[coord] = e[e[coord]];
@@ -44,7 +45,7 @@ void dotSolidVolumes::measure(size_t coords, PositionOf positionOf,
 
   struct Surface {
     dmdVector origin;
-    dmdVector areas = {0, 0, 0};  // their sum: none for a closed part
+    dmdVector areas = {0, 0, 0};  // vector sum of the triangles' areas; zero if the part is closed
     double area = 0;
   };
   std::vector<Surface> surfaces;
@@ -67,7 +68,9 @@ void dotSolidVolumes::measure(size_t coords, PositionOf positionOf,
     surface.area += length(area);
     parts_[part].volume += dot(a, area);
   });
-  constexpr double kClosed = 1e-5;  // far above what single precision leaves
+  // The greatest vector sum of a closed part, relative to its area. It is far above the rounding
+  // errors of single precision.
+  constexpr double kClosed = 1e-5;
   constexpr double kLeast = 0.5;
   for (size_t i = 0; i < parts_.size(); i++) {
     if (length(surfaces[i].areas) > kClosed * surfaces[i].area) continue;
@@ -111,7 +114,7 @@ void dotSolidVolumes::measure(const dotOctree* octree, float distance) {
 bool dotSolidVolumes::allowJoin(float distance, const dotCoord* goes, const dotCoord* stays) {
   const int32_t number = markedNumber(goes);
   if (parts_.empty() || number < 0) return true;
-  // What lies between the triangles and the place where they go.
+  // The volume between the triangles and the position to which they move.
   const dmdVector origin = dotCoordPosition(stays);
   double lost = 0;
   for (const dotTriangle* triangle : dotTrianglesAt(goes, distance)) {

@@ -1,5 +1,5 @@
-// Inside the library: keeps solids from being laid flat or turned inside out where positions go one
-// by one, each as harmless as the next.
+// Inside the library: keeps solids from being flattened or turned inside out by many small changes,
+// each of which looks harmless.
 #pragma once
 
 #include <cstddef>
@@ -12,27 +12,29 @@ class dotLevelMesh;
 
 class dotSolidVolumes {
  public:
-  // Finds the connected parts and what lies inside them. Positions have their numbers in the level
-  // mesh; without one they get numbers, which stand in their marks from bit 1 on. These bits must
-  // be clear.
+  // Finds the connected parts of the mesh and their volumes. For a dotLevelMesh, a position is
+  // identified by its index there. For an octree, positions are numbered, and the numbers are
+  // stored in their marks from bit 1 on; these bits must be clear before.
   void measure(const dotLevelMesh& mesh);
   void measure(const dotOctree* octree, float distance);
 
-  // Whether a solid keeps half of its volume when `goes` joins `stays`, which counts as done then.
-  // Always for what isn't closed, and before measure().
+  // Whether the solid keeps at least half of its original volume if `goes` is merged into `stays`.
+  // If so, the change is recorded as made. Always true if the surface isn't closed or measure()
+  // wasn't called.
   bool allowJoin(float distance, const dotCoord* goes, const dotCoord* stays);
 
-  // The same for a change of the triangles round a position that adds a sixth of `volume`.
+  // Like allowJoin(), but for any change of the triangles around a position. `volume` is six times
+  // the volume that the solid gains.
   bool allowChange(int32_t coord, double volume);
 
  private:
   struct Part {
     double volume = 0;
-    double least = 0;  // below 0 for a hollow; 0 when it doesn't matter
+    double least = 0;  // least volume allowed: negative for a cavity, 0 if any volume is allowed
   };
   template <class PositionOf, class ForEachTriangle>
   void measure(size_t coords, PositionOf positionOf, ForEachTriangle forEachTriangle);
 
-  std::vector<int32_t> partOf_;  // by the number of a position
+  std::vector<int32_t> partOf_;  // index of the part for each position
   std::vector<Part> parts_;
 };

@@ -29,7 +29,7 @@ void dotStageReport(const char* format, ...) {
   dpgPrint("%s", text);
 }
 
-// In other threads the main one does it while it waits for them.
+// Only the main thread updates the display. While it waits for other threads, it does so for them.
 void dotStageProgress::update() {
   if (!dpgKeptMessages) dpgDriver.progressUpdate();
 }
@@ -54,7 +54,7 @@ void dotQueue::removeFirst() {
   heap_.pop_back();
 }
 
-// Dropped candidates stay where they are until they come first.
+// Dropped candidates are removed only when they reach the front of the heap.
 const dotCandidate* dotQueue::first() {
   while (!heap_.empty() && !heap_.front().candidate->coord) removeFirst();
   return heap_.empty() ? nullptr : heap_.front().candidate;

@@ -1,10 +1,11 @@
-// What the clean-up and reduction stages share: the stage word, progress, the walk over the
-// triangles at a position, and the queue of candidates.
+// Tools shared by the clean-up and reduction stages: the name of the current stage, progress
+// messages, a loop over the triangles at a position, and a queue of candidates.
 //
-// A stage takes an octree and a near distance and treats the LODs of that distance, or all for
-// kLodEvery. Its parameters are set before by its own dotGroupSet..., for the thread that calls it,
-// and stay until they are set again. Stages only read them; what changes while one runs belongs to
-// the run. So several threads can be at work, each on an octree of its own.
+// A stage takes an octree and a near distance, and changes only the LODs with that distance, or all
+// LODs for kLodEvery. Its parameters are set beforehand by its own dotGroupSet... function. They
+// apply to the calling thread until they are set again. A stage doesn't change its parameters and
+// keeps its state in local objects, so several threads can work at the same time, each on its own
+// octree.
 //
 //   dotStageScope stage(DOT_STAGE_WELD);
 //   dotStageReport("dotGroupWeldTriangles with %d points - ", octree->coordCount);
@@ -12,8 +13,8 @@
 //   ... progress.step(); ...
 //   dotStageReport("%d welds made\n", welds);
 //
-// Who changes or deletes a primitive calls dotGroupClearRecords for its group first, which costs
-// nothing once the records are gone.
+// Before you change or delete a primitive, call dotGroupClearRecords for its group. This takes no
+// time if the records are deleted already.
 #pragma once
 
 #include <cassert>
@@ -54,11 +55,11 @@ class dotStageScope {
   dotStageScope(const dotStageScope&) = delete;
 };
 
-// Prints while DOT_MONITOR_STAGES is on.
+// These functions print only if DOT_MONITOR_STAGES is on.
 bool dotStageIsReported();
 void dotStageReport(const char* format, ...) __attribute__((format(printf, 1, 2)));
 
-// Calls the progress display at the first step and then after every `interval` further ones.
+// Updates the progress display at the first step and then after every `interval` steps.
 class dotStageProgress {
  public:
   explicit dotStageProgress(int32_t interval = 1000) : interval_(interval) {}
@@ -78,7 +79,8 @@ inline bool dotGroupIsSelected(const dotGroup* group, float distance) {
   return distance == kLodEvery || (group->lod && group->lod->nearDist == distance);
 }
 
-// Calls `visit` for every selected group. It may delete the group and add others.
+// Calls `visit` for every group in LODs with this near distance. `visit` may delete the group and
+// add others.
 template <class Visit>
 void dotForEachGroup(const dotOctree* octree, float distance, Visit visit) {
   for (const dotLodSet* set = octree->lodSets; set; set = set->next) {
@@ -91,7 +93,7 @@ void dotForEachGroup(const dotOctree* octree, float distance, Visit visit) {
   }
 }
 
-// For computing in double precision.
+// Returns the position in double precision.
 inline dmdVector dotCoordPosition(const dotCoord* coord) {
   return {coord->pos[0], coord->pos[1], coord->pos[2]};
 }
@@ -101,11 +103,13 @@ inline bool dotTriangleHasCoord(const dotTriangle* triangle, const dotCoord* coo
          triangle->corners[2]->coord == coord;
 }
 
-// The selected triangles at a position: vertices newest first, their references newest first.
+// Loops over the triangles at a position that belong to LODs with the given near distance, the
+// newest vertex first, and for each vertex the newest triangle first.
 //
 //   for (dotTriangle* triangle : dotTrianglesAt(coord, distance)) { ... }
 //
-// The body may delete or re-point the triangle at hand. After any other change start again.
+// The loop body may delete the current triangle or change its corners. After any other change of
+// the mesh, start a new loop.
 class dotTrianglesAt {
  public:
   dotTrianglesAt(const dotCoord* coord, float distance)
@@ -138,7 +142,7 @@ class dotTrianglesAt {
 
    private:
     const dotVertex* vertex_;
-    const dmAttribute* ref_;  // the next one to look at
+    const dmAttribute* ref_;  // the reference that ++ examines next
     float distance_;
     dotTriangle* triangle_;
   };
@@ -151,12 +155,12 @@ class dotTrianglesAt {
 };
 
 struct dotCandidate {
-  dotCoord* coord;  // null once dropped
+  dotCoord* coord;  // null after drop()
   float cost;
 };
 
-// The candidates of a run: cheapest first, among equal costs the newest. A position may be in it
-// more than once.
+// A priority queue of positions: the cheapest comes first, and among equal costs the newest. A
+// position may have several entries.
 class dotQueue {
  public:
   dotQueue() = default;
@@ -165,21 +169,22 @@ class dotQueue {
 
   dotCandidate* add(dotCoord* coord, float cost);
 
-  // Takes a candidate out at any place, at constant cost also among many of equal cost. It must not
-  // be used afterwards.
+  // Removes a candidate from anywhere in the queue, in constant time. Don't use the pointer
+  // afterwards.
   void drop(dotCandidate* candidate) {
     assert(candidate->coord);
     candidate->coord = nullptr;
   }
 
   const dotCandidate* first();  // null when the queue is empty
-  dotCoord* pop();              // the position of the first one; null when empty
+  dotCoord* pop();              // returns the first position and removes it; null when empty
 
  private:
-  // In a heap, whose entries lie together: linked ones would cost most of the time of a stage.
+  // Entries are stored by value in a heap, since a linked structure would take most of the time of
+  // a stage.
   struct Entry {
     float cost;
-    uint32_t age;  // the later one has the greater number
+    uint32_t age;  // counts up: newer entries have greater numbers
     dotCandidate* candidate;
 
     bool operator<(const Entry& other) const {

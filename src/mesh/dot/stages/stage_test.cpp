@@ -1,5 +1,5 @@
-// Meshes from outside hold anything. Each stage gets meshes of random triangles on a few positions:
-// repeated, without area, many on one edge, huge and tiny, in several groups and levels.
+// Meshes from outside can contain anything. So each stage gets random triangles on a few positions:
+// repeated, without area, many at one edge, huge and tiny, in several groups and levels.
 #include "mesh/dot/stages/stage.h"
 
 #include <gtest/gtest.h>
@@ -23,7 +23,7 @@ void fillWithAnything(TestMesh* mesh, std::mt19937* random) {
   const float coordinates[] = {0, -0.0f, 1, 1.00001f, 2, 1e-5f, 1e-30f, 1e18f, -3e38f};
   const uint8_t kinds[] = {DOT_VERTEX_PLAIN, DOT_VERTEX_NORMAL, DOT_VERTEX_COLOUR,
                            DOT_VERTEX_NORMAL | DOT_VERTEX_UV};
-  const int range = pick(4) ? 6 : 9;  // mostly without the extreme ones
+  const int range = pick(4) ? 6 : 9;  // usually without the extreme coordinates
   for (int i = 5 + pick(120); i > 0; i--) {
     dotGroup* group = mesh->groupAt(pick(5) ? 0 : 10, kinds[pick(3) ? 0 : pick(4)]);
     dotVertex* v[3];

@@ -1,8 +1,10 @@
-// Greedy arrangement over the neighbour links: fans where many triangles share a vertex, then
-// strips, short fans, and what is left singly. Lines are chained head to tail.
+// A greedy algorithm that follows the neighbour links: first it builds fans where many triangles
+// share a vertex, then strips, then short fans, and the remaining triangles become single records.
+// Lines are joined end to end.
 //
-// While a group is arranged, a triangle's mark counts its neighbours that are still free; the top
-// byte tells a member of the strip or fan being built (kMember) from one that has its record.
+// While a group is arranged, the mark of a free triangle counts its neighbours that are still free.
+// The top byte distinguishes triangles of the strip or fan being built (kMember) and those that
+// have a record already (kConsumed).
 #include "mesh/dot/stages/strip.h"
 
 #include <algorithm>
@@ -25,7 +27,8 @@ constexpr uint32_t kCountMask = 0x00FFFFFF;
 constexpr uint32_t kConsumed = 0xFFFFFFFF;
 constexpr uint32_t kLineFree = 0x5AFE5AFE;
 constexpr uint32_t kLineConsumed = 0xDEADDEAD;
-constexpr float kEndFraction = 0.1f;  // of the strip size: where polylines look for an end
+// A polyline looks for a good end within this last fraction of the strip size.
+constexpr float kEndFraction = 0.1f;
 
 struct Settings {
   bool fans = true;
@@ -38,8 +41,8 @@ constinit thread_local Settings settings;
 
 struct Candidate {
   std::vector<dotTriangle*> triangles;
-  int parity = 0;        // of the first turn
-  uint32_t orphans = 0;  // triangles beside the strip that would have no free neighbour left
+  int parity = 0;        // direction of the first turn: 0 or 1
+  uint32_t orphans = 0;  // triangles beside the strip that would be left without a free neighbour
 };
 
 bool isFree(const dotTriangle* triangle) { return triangle->mark <= kCountMask; }
@@ -48,7 +51,8 @@ void unmark(const std::vector<dotTriangle*>& members) {
   for (dotTriangle* t : members) t->mark &= kCountMask;
 }
 
-// Across an edge, within the group and with consistent winding.
+// Returns the neighbour across an edge if it is in the same group, has the same orientation and
+// shares both vertices; otherwise null.
 dotTriangle* across(const dotTriangle* triangle, int edge) {
   for (const dotNeighbour* n = triangle->neighbours; n; n = n->next) {
     if (n->flags == 0 && n->edge == edge) return n->neighbour;
@@ -56,7 +60,8 @@ dotTriangle* across(const dotTriangle* triangle, int edge) {
   return nullptr;
 }
 
-// The edge of `triangle` that is edge `edge` of its neighbour `from`; -1 when there is none.
+// Returns the edge of `triangle` that it shares with edge `edge` of its neighbour `from`, or -1 if
+// there is none.
 int backEdge(const dotTriangle* triangle, const dotTriangle* from, int edge) {
   const dotVertex* begin = from->corners[(edge + 1) % 3];
   const dotVertex* end = from->corners[edge];
@@ -69,8 +74,8 @@ int backEdge(const dotTriangle* triangle, const dotTriangle* from, int edge) {
   return -1;
 }
 
-// Goes on from the last triangle, which was reached across `edge` of `from`, turning left and
-// right.
+// Extends the strip beyond its last triangle, which was entered across `edge` of `from`, by turning
+// left and right in alternation.
 void extend(Candidate* candidate, const dotTriangle* from, int edge) {
   std::vector<dotTriangle*>& triangles = candidate->triangles;
   bool turn = (triangles.size() % 2 == 1) != (candidate->parity == 1);
@@ -95,7 +100,8 @@ void extend(Candidate* candidate, const dotTriangle* from, int edge) {
   }
 }
 
-// The strip through `seed` and its neighbour across `edge`, in both directions.
+// Builds the strip through `seed` and its neighbour across one edge, and extends it in both
+// directions.
 void buildCandidate(Candidate* candidate, dotTriangle* seed, const dotNeighbour* first,
                     int parity) {
   dotTriangle* second = first->neighbour;
@@ -112,7 +118,8 @@ void buildCandidate(Candidate* candidate, dotTriangle* seed, const dotNeighbour*
   extend(candidate, second, backEdge(second, seed, first->edge));
   unmark(triangles);
 
-  // Strips begin with a turn of parity 1.
+  // The first turn of a strip must have parity 1. Reversing a strip changes the parity if the
+  // number of triangles is odd.
   if (candidate->parity == 1) return;
   if (triangles.size() % 2 == 0) triangles.pop_back();
   candidate->parity = 1;
@@ -125,8 +132,9 @@ dotStrip* newRecord(dotTriangle* first) {
   return strip;
 }
 
-// Cuts a long strip into pieces that each begin at an even place, so that the winding holds. What
-// is left at the end is divided into two halves instead of a full piece and a rest.
+// Cuts a long strip into pieces. Each piece begins at an even index, which preserves the
+// orientation. The last triangles are divided into two halves instead of a full piece and a short
+// rest.
 dotStrip* cutStrip(const std::vector<dotTriangle*>& triangles) {
   enum { FULL, HALVES, REST };
   const int32_t length = static_cast<int32_t>(triangles.size());
@@ -166,7 +174,8 @@ void pushSingle(dotGroup* group, dotTriangle* triangle) {
   dotTriangleConsume(triangle);
 }
 
-// Walks round `vertex` from `triangle`, across the edges that end (`back` 2) or start (0) there.
+// Collects the triangles around `vertex`, starting from `triangle`. With `back` 2 it crosses the
+// edges that end at the vertex, with 0 those that start there.
 void collectFan(dotTriangle* triangle, const dotVertex* vertex, int back,
                 std::vector<dotTriangle*>* members) {
   while (true) {
@@ -221,7 +230,8 @@ void buildLineRecords(dotGroup* group) {
 
 void dotSetOptimiseParameters(uint8_t fans, uint8_t strips, uint8_t polylines, int32_t stripSize,
                               int32_t fanSize) {
-  constexpr int32_t kLongest = 1 << 24;  // far beyond use, and sums with it stay in range
+  // Far beyond any useful value, but small enough that sums don't overflow.
+  constexpr int32_t kLongest = 1 << 24;
   settings = {fans != 0, strips != 0, polylines != 0, std::clamp(stripSize, 0, kLongest), fanSize};
 }
 
@@ -260,7 +270,7 @@ void dotGroupBuildTriangleRecords(dotGroup* group) {
 
 namespace {
 
-// The members are collected in `fan`, whose memory serves one after the other.
+// Builds a fan around `vertex`. `fan` is a buffer that is reused for all fans.
 dotStrip* buildFan(dotTriangle* triangle, dotVertex* vertex, uint32_t minimum,
                    std::vector<dotTriangle*>* fan) {
   fan->clear();
@@ -305,7 +315,8 @@ dotStrip* dotTriangleBuildFan(dotTriangle* triangle, dotVertex* vertex, uint32_t
 
 namespace {
 
-// The best strip through a triangle, cut into pieces.
+// Builds the best strip through a triangle and cuts it into pieces. `buffers` are reused for all
+// strips.
 dotStrip* buildStrip(dotTriangle* seed, Candidate buffers[2]) {
   Candidate* best = &buffers[0];
   Candidate* next = &buffers[1];
@@ -379,7 +390,7 @@ dotLine* dotGroupBuildPolyline(dotLine* start, dotGroup* group, int32_t* remaini
   dotLine* head = start;
   dotLine* tail = start;
   while (dotLine* line = dotPolylineNextLine(head->ends[0], group, length, *remaining)) {
-    if (line->ends[0] == head->ends[0]) break;  // runs the wrong way
+    if (line->ends[0] == head->ends[0]) break;  // the line runs in the opposite direction
     line->chainNext = head;
     head = line;
     consumeLine(line, remaining);
@@ -396,8 +407,9 @@ dotLine* dotGroupBuildPolyline(dotLine* start, dotGroup* group, int32_t* remaini
   return head;
 }
 
-// Prefers lines that keep the rest traversable: even degrees in the middle of a polyline, odd ones
-// where it should end soon.
+// Returns the next line of a polyline, or null to end it. Chooses the line so that the rest can be
+// drawn with few polylines: in the middle of a polyline it prefers vertices with an even number of
+// free lines, near the end those with an odd number.
 dotLine* dotPolylineNextLine(const dotVertex* vertex, const dotGroup* group, uint32_t length,
                              uint32_t remaining) {
   const auto size = static_cast<uint32_t>(settings.stripSize);
@@ -406,8 +418,10 @@ dotLine* dotPolylineNextLine(const dotVertex* vertex, const dotGroup* group, uin
   const bool middle = length <= static_cast<uint32_t>((1 - double{kEndFraction}) * size);
   if (!middle && vertex->degree % 2 == 0) return nullptr;
 
-  dotLine* even = nullptr;  // the smallest even degree
-  dotLine* odd = nullptr;   // the largest odd one in the middle, else the smallest
+  dotLine* even = nullptr;  // line to the vertex with the smallest even degree
+  // The line to the vertex with the largest odd degree or, near the end of the polyline, with the
+  // smallest.
+  dotLine* odd = nullptr;
   int32_t evenDegree = 0;
   int32_t oddDegree = 0;
   for (dmAttribute* r = dmAttributeGet(vertex->refs, DOT_REF_LINE); r;

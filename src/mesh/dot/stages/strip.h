@@ -1,8 +1,8 @@
 // Strips, fans and polylines: arranges the primitives of finished groups for the writers.
 //
-// Afterwards every triangle and every line of a group lies in exactly one record (group.h). Groups
-// whose records are complete already are left alone. Uses the marks of triangles and lines and the
-// degrees of vertices.
+// Afterwards every triangle and every line of a group is in exactly one record (group.h). Groups
+// whose records are complete already aren't changed. The marks of triangles and lines and the
+// `degree` of vertices are used for temporary values.
 #pragma once
 
 #include <cstdint>
@@ -14,15 +14,16 @@ struct dotStrip;
 struct dotTriangle;
 struct dotVertex;
 
-// Of this thread. A `stripSize` of n gives strips of about n - 2 triangles; `fanSize` is what
-// a fan of the first pass needs at least. At first 1, 1, 1, 60, 10.
+// Sets the parameters of dotGroupOptimise for this thread. `fans`, `strips` and `polylines` say
+// whether to build such records. A strip gets about stripSize - 2 triangles; the first pass builds
+// only fans with at least `fanSize` triangles. Initially 1, 1, 1, 60, 10.
 void dotSetOptimiseParameters(uint8_t fans, uint8_t strips, uint8_t polylines, int32_t stripSize,
                               int32_t fanSize);
 
-// All groups of the LODs of one near distance; kLodEvery takes all.
+// Arranges all groups in LODs with this near distance (kLodEvery: all LODs).
 void dotGroupOptimise(dotOctree* octree, float distance);
 
-// Its steps.
+// The steps of dotGroupOptimise.
 void dotGroupBuildTriangleRecords(dotGroup* group);
 void dotGroupBuildFans(dotGroup* group, uint32_t minimum);
 dotStrip* dotTriangleBuildFan(dotTriangle* triangle, dotVertex* vertex, uint32_t minimum);

@@ -21,7 +21,7 @@ namespace {
 
 using Corners = std::array<const dotVertex*, 3>;
 
-Corners canonical(Corners c) {  // the winding stays
+Corners canonical(Corners c) {  // keeps the orientation
   std::rotate(c.begin(), std::min_element(c.begin(), c.end()), c.end());
   return c;
 }
@@ -59,13 +59,13 @@ struct StripTest : testing::Test {
     for (int i = 0; i < triangles; i++) triangle(vertex(0, 0), rim(i), rim(i + 1));
   }
 
-  // Triangles that were added one by one count as arranged until their records are dropped.
+  // Triangles that were added one by one count as arranged, so their records are deleted first.
   void optimise() {
     dotGroupClearRecords(group, DOT_RECORDS_TRIANGLES | DOT_RECORDS_LINES);
     dotGroupOptimise(octree, kLodEvery);
   }
 
-  // The records hold every triangle once, and expand to the same triangles with the same winding.
+  // Checks that the records contain every triangle exactly once and with the same orientation.
   std::vector<size_t> checkRecords() {
     std::map<Corners, int> left;
     for (dotTriangle* t = group->triangles; t; t = t->next) {
@@ -107,7 +107,7 @@ TEST_F(StripTest, EveryTriangleGetsOneRecord) {
   optimise();
   const std::vector<size_t> lengths = checkRecords();
   EXPECT_GT(lengths.size(), 0u);
-  EXPECT_LT(lengths.size(), 60u);  // of 782 triangles
+  EXPECT_LT(lengths.size(), 60u);  // instead of 782 triangles
 }
 
 TEST_F(StripTest, ALongStripIsCutAtEvenPlaces) {

@@ -14,7 +14,8 @@
 
 namespace {
 
-constexpr float kCosCovering = 0.9f;  // 26 degrees: normals of triangles that cover each other
+// Cosine of 26 degrees, for the normals of triangles that cover each other.
+constexpr float kCosCovering = 0.9f;
 
 constinit thread_local dotWeldParameters settings;
 
@@ -22,14 +23,15 @@ bool runsAlong(const dotTriangle* triangle, const dotCoord* p, const dotCoord* q
   return triangle->corners[(dotTriangleCornerAt(triangle, p) + 1) % 3]->coord == q;
 }
 
-// Whether triangles on two edges that become one would lie on each other. Both edges are followed
-// in the same direction.
+// Whether the triangles at two edges would cover each other if the edges were merged. `aRunsAlong`
+// and `bRunsAlong` say whether each triangle runs along its edge in the common direction.
 bool coverEachOther(const dotTriangle* a, bool aRunsAlong, const dotTriangle* b, bool bRunsAlong) {
   const float *n = dotTriangleNormal(a), *m = dotTriangleNormal(b);
   return aRunsAlong == bRunsAlong && n[0] * m[0] + n[1] * m[1] + n[2] * m[2] >= kCosCovering;
 }
 
-// The boundary edge from a position to q, with a-b beside it, which runs the same way.
+// A crack between the boundary edge from some position p to q and the edge a-b beside it, which has
+// the same direction.
 struct Crack {
   dotCoord* q = nullptr;
   dotCoord* a = nullptr;
@@ -37,7 +39,7 @@ struct Crack {
   double cost = 0;
 };
 
-// What lies beside a boundary edge. False when there is no crack.
+// Looks for a crack beside a boundary edge that starts at p. Returns false if there is none.
 bool findCrack(dotOctree* octree, float distance, dotCoord* p, const dotBoundaryEdge& edge,
                const dotWeldParameters& parameters, Crack* crack) {
   dotCoord* q = edge.end;
@@ -51,7 +53,8 @@ bool findCrack(dotOctree* octree, float distance, dotCoord* p, const dotBoundary
   if (dot(dotCoordPosition(b) - dotCoordPosition(a), along) < 0) std::swap(a, b);
   if (p == b || q == a) return false;
 
-  // The triangles must lie on the two sides, not in the gap nor on each other.
+  // The triangles must lie on the outer sides of the crack, not inside it and not on top of each
+  // other.
   const dotTriangle* other = dotCoordFindEdgeTriangle(distance, a, b);
   if (coverEachOther(edge.triangle, runsAlong(edge.triangle, p, q), other,
                      runsAlong(other, a, b)) ||
@@ -148,7 +151,7 @@ void dotGroupWeldTriangles(dotOctree* octree, float distance) {
 
 namespace {
 
-// Turns the operations of a walk round, so that they start at its far end.
+// Reverses the operations of a walk, so that they start at its far end.
 void reverse(std::vector<dotWeldOperation>* operations, dotCoord* p, dotCoord* a) {
   for (dotWeldOperation& o : *operations) {
     if (o.type == DOT_WELD_INSERT) {
@@ -167,11 +170,11 @@ void reverse(std::vector<dotWeldOperation>* operations, dotCoord* p, dotCoord* a
   std::reverse(operations->begin(), operations->end());
 }
 
-// Replays the operations of a walk. One that would turn a triangle over or give an edge a third one
-// is left out, and the crack stays open there.
+// Carries out the operations that a walk has planned. An operation that would turn a triangle over
+// or put a third triangle on an edge is left out, so the crack stays open there.
 class Zipper {
  public:
-  // `first` and `second` are the positions reached on the two boundaries.
+  // `first` and `second` are the last positions reached on the two boundaries.
   Zipper(dotOctree* octree, float distance, dotCoord* first, dotCoord* second)
       : octree_(octree), distance_(distance), first_(first), second_(second) {}
 
@@ -211,11 +214,12 @@ class Zipper {
     }
   }
 
-  std::vector<dotCoord*> changed;  // to be looked at again
+  std::vector<dotCoord*> changed;  // positions at which the caller looks for further cracks
 
  private:
-  // On a closed boundary the last operations come back to the first edges, which aren't whole any
-  // more: what comes next there is the place of the first operation.
+  // Returns the next position on a boundary after `from`. On a closed boundary the last operations
+  // return to the first edges, which have been split by then. So the next position there is the one
+  // of the first operation.
   dotCoord* next(const dotCoord* from, dotCoord* to) const {
     return start_ && !dotCoordFindEdgeTriangle(distance_, from, to) ? start_ : to;
   }
@@ -228,7 +232,7 @@ class Zipper {
       const dotCoord* apex = corner->coord;
       if (apex != from && apex != to && apex != middle &&
           dotCoordFindEdgeTriangle(distance_, middle, apex)) {
-        return false;  // the halves would be the second and third triangle there
+        return false;  // the new halves would be the second and third triangle at this edge
       }
     }
     const Edge whole = edge(from, to, middle);
@@ -240,13 +244,15 @@ class Zipper {
     changed.push_back(middle);
   }
 
-  // Where it can't move, it is inserted as it stands.
+  // Moves a position. Returns the position at the new place, or `coord` itself if it can't be
+  // moved.
   dotCoord* move(dotCoord* coord, const float pos[3]) {
     dotCoord* target = dotOctreeAddCoord(octree_, pos);
     return target && joinInto(target, coord) ? target : coord;
   }
 
-  // Either may go to the other. Returns the one where `source` is then.
+  // Merges two positions, in whichever direction is possible. Returns the one where `source` is
+  // afterwards.
   dotCoord* join(dotCoord* target, dotCoord* source) {
     if (joinInto(target, source)) return target;
     if (joinInto(source, target)) replaced_.push_back({target, source});
@@ -263,9 +269,11 @@ class Zipper {
     return true;
   }
 
-  // What has become of a position that the operations name.
+  // Returns the position that has replaced `coord`, if it was merged into another one, else
+  // `coord`.
   dotCoord* current(dotCoord* coord) const {
-    constexpr size_t kNamedLater = 8;  // older ones lie behind the walk
+    // The number of merges to check. Operations don't refer to positions that were merged earlier.
+    constexpr size_t kNamedLater = 8;
     for (size_t i = replaced_.size() - std::min(replaced_.size(), kNamedLater);
          i < replaced_.size(); i++) {
       if (coord == replaced_[i].first) coord = replaced_[i].second;
@@ -273,11 +281,12 @@ class Zipper {
     return coord;
   }
 
-  // What is on an edge, without the triangles that also have a corner on `apex`: they collapse.
+  // The triangles at an edge. Triangles that also have a corner at `apex` aren't counted, since
+  // they collapse.
   struct Edge {
     int count = 0;
     const dotTriangle* triangle = nullptr;
-    bool runsAlong = false;  // the triangle runs from p to q
+    bool runsAlong = false;  // the triangle runs from p to q, not from q to p
   };
   Edge edge(const dotCoord* p, const dotCoord* q, const dotCoord* apex) const {
     Edge result;
@@ -294,14 +303,15 @@ class Zipper {
     return result;
   }
 
-  // Whether two edges can become one: with two triangles at most, which don't cover each other.
+  // Whether two edges can be merged: together they may have at most two triangles, which must not
+  // cover each other.
   static bool canShare(const Edge& a, const Edge& b) {
     if (a.count == 0 || b.count == 0) return true;
     if (a.count + b.count > 2) return false;
     return !coverEachOther(a.triangle, a.runsAlong, b.triangle, b.runsAlong);
   }
 
-  // Whether the edges of two positions to the same third ones can become one.
+  // Whether the edges from two positions to common neighbours can be merged.
   bool edgesCanMeet(const dotCoord* a, const dotCoord* b) const {
     const dotCoord* quiet = b->corners < a->corners ? b : a;
     const dotCoord* other = quiet == b ? a : b;
@@ -321,7 +331,7 @@ class Zipper {
   float distance_;
   dotCoord* first_;
   dotCoord* second_;
-  dotCoord* start_ = nullptr;  // of the first operation
+  dotCoord* start_ = nullptr;  // position of the first operation
   std::vector<std::pair<dotCoord*, dotCoord*>> replaced_;
 };
 

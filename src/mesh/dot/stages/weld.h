@@ -1,10 +1,10 @@
-// Point welding: closes the cracks between faces that were tessellated one by one.
+// Point welding: closes the cracks between faces that were tessellated separately.
 //
-// Along a crack two boundaries run side by side, with positions at different places. The stage zips
-// them: it walks along both, puts the positions of one into the edges of the other, and moves or
-// joins positions until there is one line. The cheapest crack, narrow and long, comes first.
-// Nothing moves farther than the weld distance, and no triangle turns over: what can't be closed so
-// stays open.
+// At a crack two boundaries run side by side, but their positions don't match. This stage zips them
+// together: it walks along both, inserts the positions of one into the edges of the other, and
+// moves or merges positions until both boundaries are the same line. The cheapest cracks, which are
+// narrow and long, are closed first. Nothing moves farther than the weld distance, and no triangle
+// is turned over; cracks that would need it stay open.
 #pragma once
 
 struct dotCoord;
@@ -12,23 +12,27 @@ struct dotOctree;
 struct dotOctreeNode;
 struct dotWeldRun;
 
-// weldDist: the widest gap that is closed. joinDist: positions closer than this become one; below 0
-// it is a tenth of weldDist. The cosines say how parallel two edges must be, and how two boundaries
-// must go on together. At first 0.001, 0.0001, 0.9659, 0.7071.
+// Sets the parameters for later calls in this thread. weldDist is the width of the widest gap that
+// is closed. Positions closer than joinDist are merged; if it is negative, a tenth of weldDist is
+// used. cosAlign and cosFollow are the cosines of the greatest angle between two edges that count
+// as parallel, and between the directions of two boundaries that are followed together. The initial
+// values are 0.001, 0.0001, 0.9659 and 0.7071.
 void dotGroupSetWeldParameters(float weldDist, float joinDist, float cosAlign, float cosFollow);
 
 void dotGroupWeldTriangles(dotOctree* octree, float distance);
 
-// Its steps, in a run of it (weld_walk.h).
+// The steps of dotGroupWeldTriangles; `run` is its state (weld_walk.h).
 //
-// Looks for the best crack at a position and queues the position, or zips the crack if `immediate`
-// and it is the cheapest now: then the result is 1.
+// dotCoordWeld looks for the best crack at a position. It closes the crack and returns 1 if
+// `immediate` is set and no queued crack is cheaper; otherwise it queues the position.
 int dotCoordWeld(dotOctree* octree, float distance, dotCoord* coord, bool immediate,
                  dotWeldRun* run);
-int dotCoordWeldOnce(dotOctree* octree, float distance, dotCoord* coord);  // a run of its own
+// Like dotCoordWeld with `immediate` set, but for callers without a dotWeldRun.
+int dotCoordWeldOnce(dotOctree* octree, float distance, dotCoord* coord);
 void dotOctreeWeldNode(dotOctree* octree, float distance, const dotOctreeNode* node,
                        dotWeldRun* run);
 
-// Zips the boundary edge p-q with a-b, which runs the same way. 0 when nothing could be done.
+// Closes the crack between the boundary edges p-q and a-b, which have the same direction, and
+// continues along both boundaries. Returns 1, or 0 if nothing could be done.
 int dotWeldZip(dotOctree* octree, float distance, dotCoord* p, dotCoord* a, dotCoord* q,
                dotCoord* b, dotWeldRun* run);

@@ -15,7 +15,7 @@ const float kCos15 = 0.9659f, kCos45 = 0.7071f;
 
 using Row = std::vector<std::array<float, 2>>;
 
-// A line from x = 0 to 10 with positions at random places.
+// Returns a line from x = 0 to 10 with positions at random places.
 Row randomRow(float y, float noise, std::mt19937* random) {
   std::uniform_real_distribution<float> shift(-0.3f, 0.3f), rise(-noise, noise);
   const int count = 1 + (*random)() % 12;
@@ -27,7 +27,7 @@ Row randomRow(float y, float noise, std::mt19937* random) {
   return row;
 }
 
-// Triangles between two lines, facing up.
+// Adds triangles between two lines, facing up.
 void addStrip(TestMesh* mesh, const Row& low, const Row& high) {
   const auto vertex = [&](const std::array<float, 2>& p) { return mesh->plain(p[0], p[1], 0); };
   size_t i = 0, j = 0;
@@ -58,7 +58,7 @@ std::vector<dmdVector> usedPositions(const dotOctree* octree) {
   return result;
 }
 
-// How far the positions lie from those before at most.
+// Returns the greatest distance of a position from the nearest one before the welding.
 double greatestMove(const dotOctree* octree, const std::vector<dmdVector>& before) {
   double greatest = 0;
   for (const dmdVector& p : usedPositions(octree)) {
@@ -132,8 +132,8 @@ TEST(dotWeld, ClosesSolidsTessellatedFaceByFace) {
   }
 }
 
-// Tiles of a sheet that slid within the plane, over and apart from one another, with cells down to
-// half the weld distance.
+// Tiles of a sheet that were moved within its plane, so that they overlap or leave gaps. Some cells
+// are only half as large as the weld distance.
 TEST(dotWeld, TurnsNoTriangleOver) {
   constexpr int kCells = 12, kTile = 4;
   dotGroupSetWeldParameters(1, -1, kCos15, kCos45);
@@ -176,8 +176,8 @@ TEST(dotWeld, TurnsNoTriangleOver) {
   }
 }
 
-// A position beside the edge of another sheet is joined with an end that is near enough, or put
-// into the edge.
+// A position beside an edge of another sheet is merged with an end of this edge if that is near
+// enough, otherwise it is inserted into the edge.
 TEST(dotWeld, JoinDistanceDecidesBetweenJoiningAndInserting) {
   for (const float joinDist : {0.05f, 0.2f}) {
     SCOPED_TRACE(joinDist);

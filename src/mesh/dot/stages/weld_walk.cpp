@@ -10,12 +10,14 @@
 
 namespace {
 
-// Triangles on an edge as long as the join distance are a little thinner than that.
+// Factor for the join distance. Without it, some triangles that remain would be slightly thinner
+// than this distance.
 constexpr double kJoinSlack = 1.1;
 
-constexpr double kCosBack = -0.34;  // a boundary that turns by more than 110 degrees goes elsewhere
+// Cosine of 110 degrees; a boundary that turns by more isn't followed.
+constexpr double kCosBack = -0.34;
 
-// In the marks of positions that the walk has left behind, on the first and the second boundary.
+// Bits in the marks of positions that the walk has passed on the first and on the second boundary.
 constexpr uint64_t kPassedA = uint64_t{1} << 62;
 constexpr uint64_t kPassedB = uint64_t{1} << 63;
 
@@ -79,7 +81,8 @@ class ZipWalk {
     }
   }
 
-  // What to do with the ends of the present edges. False when the boundaries part here.
+  // Chooses the operation at the ends of the current edges. Returns false if the boundaries diverge
+  // here.
   bool choose(dotWeldOperation* operation) const {
     if (dotTriangleExists(distance_, p_, q_, b_) || dotTriangleExists(distance_, q_, a_, b_)) {
       return false;
@@ -123,7 +126,7 @@ class ZipWalk {
     return t <= 0.1 || cosineOf(d, e) >= parameters_.cosFollow;
   }
 
-  // Whether a boundary that comes from p has a corner or its end at q.
+  // Whether the boundary that runs from p to q has a corner or its end at q.
   bool turnsAt(const dotCoord* p, dotCoord* q) const {
     const dotCoord* next = dotCoordNextBoundary(distance_, p, q, q, false, parameters_);
     return !next || !(cosineOf(dotCoordPosition(next) - dotCoordPosition(q),
@@ -165,7 +168,7 @@ class ZipWalk {
     }
   }
 
-  // Stops where the boundaries part, or where a third one runs closer along the second.
+  // Stops the walk if the boundaries diverge, or if a third boundary runs closer to the second one.
   void check() {
     const dmdVector a = dotCoordPosition(a_), e = dotCoordPosition(b_) - a;
     const dmdVector p = dotCoordPosition(p_), q = dotCoordPosition(q_);
@@ -190,9 +193,9 @@ class ZipWalk {
 
   dotOctree* octree_;
   float distance_;
-  dotCoord* p_;  // first boundary: p to q
+  dotCoord* p_;  // the edge p-q on the first boundary
   dotCoord* q_;
-  dotCoord* a_;  // second boundary: a to b
+  dotCoord* a_;  // the edge a-b on the second boundary
   dotCoord* b_;
   dotCoord* firstQ_;
   dotCoord* firstB_;
@@ -227,7 +230,8 @@ dotCoord* dotCoordNextBoundary(float distance, const dotCoord* p, const dotCoord
 
 namespace {
 
-// From the end of the edge that is nearer along the direction, square to it.
+// The offset of a point from an edge, perpendicular to `direction`. It is measured from the end of
+// the edge that is nearer along this direction.
 dmdVector offset(const dmdVector& from, const dotCoord* p, const dotCoord* q,
                  const dmdVector& direction) {
   const dmdVector toP = from - dotCoordPosition(p), toQ = from - dotCoordPosition(q);

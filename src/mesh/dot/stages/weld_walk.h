@@ -1,5 +1,5 @@
-// Inside the library: a run of the point welding (weld.h), and the walk along the two sides of a
-// crack, which plans how to zip them.
+// Inside the library: the state of point welding (weld.h), and the walk along both sides of a crack
+// that plans how to close it.
 #pragma once
 
 #include <cstdint>
@@ -16,48 +16,51 @@ struct dotTriangle;
 struct dotWeldParameters {
   float weldDist = 0.001f;
   float joinDist = 0.0001f;
-  float cosAlign = 0.9659f;   // 15 degrees
-  float cosFollow = 0.7071f;  // 45 degrees
+  float cosAlign = 0.9659f;   // cosine of 15 degrees
+  float cosFollow = 0.7071f;  // cosine of 45 degrees
 };
 
-// The marks of the positions hold their candidates in the queue.
+// The state of one run of the point welding. The mark of a position is a pointer to its entry in
+// the queue.
 struct dotWeldRun {
-  explicit dotWeldRun(dotOctree* octree);  // clears the marks
+  explicit dotWeldRun(dotOctree* octree);  // clears the marks of all positions
 
   dotWeldParameters parameters;
   dotQueue queue;
   dotStageProgress progress;
 
-  // Zipping comes to an end by itself where nothing but cracks is closed. This is for meshes where
-  // the same places are zipped again and again.
+  // Limits the total work. Normally welding ends by itself, but some meshes would be changed at the
+  // same places again and again.
   int64_t operationsLeft;
 };
 
 enum dotWeldOperationType {
-  DOT_WELD_INSERT,      // a goes into the second boundary
-  DOT_WELD_MOVE,        // b moves to `pos` and goes into the first boundary
-  DOT_WELD_JOIN_START,  // b becomes one with the position reached on the first boundary
-  DOT_WELD_JOIN_END,    // b becomes one with a
+  DOT_WELD_INSERT,      // insert a into the second boundary
+  DOT_WELD_MOVE,        // move b to `pos` and insert it into the first boundary
+  DOT_WELD_JOIN_START,  // merge b with the last position reached on the first boundary
+  DOT_WELD_JOIN_END,    // merge b with a
 };
 
 struct dotWeldOperation {
   dotWeldOperationType type;
   dotCoord* a;  // on the first boundary
-  dotCoord* b;  // on the second
+  dotCoord* b;  // on the second boundary
   float pos[3];
 };
 
-// Walks on from the edges p-q and a-b, which run the same way, and appends what is to be done. True
-// when it came back to where it started.
+// Walks along both boundaries, starting from the edges p-q and a-b, which have the same direction,
+// and appends the necessary operations. Returns true if it came back to its start, as on closed
+// boundaries.
 bool dotWeldZipWalk(dotOctree* octree, float distance, dotCoord* p, dotCoord* a, dotCoord* q,
                     dotCoord* b, const dotWeldParameters& parameters,
                     std::vector<dotWeldOperation>* operations);
 
-// The end of the boundary edge at `at` that goes on best in the direction from p to q. With
-// `eitherWay` it may also run back, but must be parallel. Null when there is none.
+// Returns the other end of that boundary edge at `at` which best continues the direction from p to
+// q, or null if there is none. With `eitherWay` the edge may also point backwards, but it must be
+// nearly parallel to p-q.
 dotCoord* dotCoordNextBoundary(float distance, const dotCoord* p, const dotCoord* q, dotCoord* at,
                                bool eitherWay, const dotWeldParameters& parameters);
 
-// Whether the middle of a triangle lies between two edges, seen along `direction`.
+// Whether the centre of a triangle lies between the edges p-q and a-b, as seen along `direction`.
 bool dotTriangleLiesBetween(const dotTriangle* triangle, const dotCoord* p, const dotCoord* q,
                             const dotCoord* a, const dotCoord* b, const dmdVector& direction);

@@ -13,7 +13,8 @@
 
 namespace {
 
-// x runs from the tip along the leader, in lengths of the head; y across, in widths.
+// A point of a mark: x runs from the tip along the leader, relative to the length of the mark; y
+// runs across, relative to its width.
 using Point = double[2];
 using Shape = std::span<const Point>;
 
@@ -36,16 +37,16 @@ constexpr Point kSecondQuarter[] = {{0.5, 0}, {1, 0}, {0.85355, 0.35355}, {0.5, 
 enum Flag : uint8_t {
   kFill = 1,
   kClose = 2,
-  kPairs = 4,     // separate lines
-  kCentre = 8,    // the middle of the head is on the tip
-  kMoveTip = 16,  // the leader ends behind the head
-  kAdvance = 32,  // the next shape stands behind this one
+  kPairs = 4,     // each pair of points is a line
+  kCentre = 8,    // the tip is the centre of the mark, not its end
+  kMoveTip = 16,  // the leader ends behind the mark
+  kAdvance = 32,  // the type in `next` is drawn behind this mark
 };
 
 struct Type {
   Shape shape;
   uint8_t flags = 0;
-  uint8_t next = 0;  // drawn too
+  uint8_t next = 0;  // another type that is drawn as well, or 0
 };
 
 constexpr uint8_t kCrossType = 31;
@@ -63,25 +64,25 @@ constexpr Type kTypes[kArrowTypes] = {
     {kReverseArrow, kClose},
     {kReverseArrow, kClose | kMoveTip},
     {kReverseArrow, kFill},
-    {kCircle, kClose | kCentre},  // 12
+    {kCircle, kClose | kCentre},  // type 12
     {kCircle, kClose | kCentre | kMoveTip},
     {kCircle, kFill | kCentre},
     {kCircle, kClose | kCentre, kCrossType},
     {kCircle, kClose | kCentre, kCrossType},
     {kCircle, kClose | kCentre},
-    {kCircle, kClose | kCentre},  // 18: the same again
+    {kCircle, kClose | kCentre},  // types 18 to 23 look like 12 to 17
     {kCircle, kClose | kCentre | kMoveTip},
     {kCircle, kFill | kCentre},
     {kCircle, kClose | kCentre, kCrossType},
     {kCircle, kClose | kCentre, kCrossType},
     {kCircle, kClose | kCentre},
-    {kSquare, kClose},  // 24
+    {kSquare, kClose},  // type 24
     {kSquare, kClose | kMoveTip},
     {kSquare, kFill},
     {kSquare, kClose | kCentre},
     {kSquare, kClose | kCentre | kMoveTip},
     {kSquare, kFill | kCentre},
-    {kPlus, kPairs | kCentre},  // 30
+    {kPlus, kPairs | kCentre},  // type 30
     {kCross, kPairs | kCentre},
     {kSlash},
     {kStep},
@@ -91,7 +92,7 @@ constexpr Type kTypes[kArrowTypes] = {
     {kLowerHalf, kClose},
     {kLowerHalf},
     {kLowerHalf, kFill},
-    {kArrow, kClose, kCrossType},  // 40
+    {kArrow, kClose, kCrossType},  // type 40
     {kArrow, 0, kCrossType},
     {kArrow, kFill, kCrossType},
     {},

@@ -1,4 +1,4 @@
-// Arrow heads, dots, ticks and the like at the ends of leader lines.
+// Draws arrow heads, dots, ticks and similar marks at the ends of leader lines.
 #pragma once
 
 #include <cstdint>
@@ -7,13 +7,15 @@ struct dotGroup;
 struct dotLod;
 struct dotOctree;
 
-constexpr int32_t kArrowTypes = 44;  // 0 and the last one draw nothing
+constexpr int32_t kArrowTypes = 44;  // types 0 and 43 draw nothing
 
-// Draws a head into `group`, in the plane whose normal is the centre of `plane` (the leader level
-// of a markup). `end` 0 puts it at the first point, 1 at the last one. Round, square and crossed
-// heads are as long as they are wide, whatever `length`.
+// Draws the mark of this type into `group`. `plane` is the leader level of a markup; its `centre`
+// is the normal of the plane in which the mark lies. If `end` is 0 the mark is at the first point
+// of the leader, if 1 at the last one. Round, square and crossed marks are as long as they are wide
+// and ignore `length`.
 //
-// Some types end the line behind the head: the end point is moved there, and the result is true.
+// With some types the leader ends behind the mark: then the end point is moved there and the result
+// is true.
 bool dotLeaderStrokeArrow(const dotLod* plane, dotOctree* octree, dotGroup* group, int32_t end,
                           int32_t type, double width, double length, int32_t pointCount,
                           double (*points)[3]);

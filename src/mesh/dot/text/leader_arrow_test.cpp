@@ -20,7 +20,7 @@ namespace {
 
 constexpr double kWidth = 1, kLength = 2;
 
-// A leader from the origin to (10, 0, 0) on the plane z = 0, and a head at one end.
+// A leader from the origin to (10, 0, 0) in the plane z = 0, with an arrow head at one end.
 struct Head {
   Head() {
     dotOctreeAddLodSet(octree, set);
@@ -56,9 +56,9 @@ TEST(dotLeaderArrow, EveryTypeHasItsShape) {
     int32_t type;
     int lines;
     int triangles;
-    double moved;  // of the end point
-    float left;    // the head from here
-    float right;   // to here along the leader
+    double moved;  // how far the end point is moved
+    float left;    // start of the head on the leader
+    float right;   // end of the head on the leader
   } cases[] = {
       {0, 0, 0, 0, 0, 0},         {1, 3, 0, 0, 0, 2},
       {2, 2, 0, 0, 0, 2},         {3, 3, 0, 2, 0, 2},

@@ -19,16 +19,18 @@
 
 namespace {
 
-// Lengths are in the units of the drawings.
+// Lengths in the units of the drawings: a cell has 30.
 constexpr float kCell = 30;
 constexpr float kBaseLine = 6;  // above the bottom of the cell
 constexpr float kCapitals = 18;
-constexpr float kLetterSpace = 3.75f;  // on each side
+constexpr float kLetterSpace = 3.75f;  // free space on each side of a letter
 constexpr float kSymbolSpace = 2.5f;
 constexpr float kAccentGap = 1.5f;
-constexpr float kHatch = 1.1f;  // between the lines that fill an area
-constexpr float kChord = 2.5f;  // of arcs: longer ones show corners, shorter ones cost lines
-constexpr float kLetterAspect = 0.64f;  // what letters in symbols need to look as they do outside
+constexpr float kHatch = 1.1f;  // distance between the lines that fill an area
+// Length of the segments of an arc; longer ones show corners, shorter ones need many lines.
+constexpr float kChord = 2.5f;
+// Letters within symbols are narrowed by this factor, since the cells of symbols are square.
+constexpr float kLetterAspect = 0.64f;
 
 struct Point {
   float x;
@@ -44,7 +46,7 @@ struct Drawing {
     for (const auto& [a, b] : part.lines) lines.emplace_back(map(a), map(b));
   }
 
-  // The smallest and the greatest of one coordinate.
+  // Returns the smallest and the greatest value of one coordinate.
   std::pair<float, float> extent(float Point::*axis) const {
     std::pair<float, float> range = {kCell, -kCell};
     for (const auto& [a, b] : lines) {
@@ -57,10 +59,10 @@ struct Drawing {
 
 using Drawings = std::map<std::string, Drawing>;
 
-// Draws one line of the tables of stroke_glyphs.h, token by token.
+// Draws one line of the tables in stroke_glyphs.h, token by token.
 class Sketcher {
  public:
-  // `letters` is null while the letters themselves are drawn.
+  // Pass null for `letters` while the letters themselves are drawn.
   Sketcher(const Drawings* letters, const Drawings& others) : letters_(letters), others_(others) {}
 
   Drawing drawing;
@@ -208,7 +210,8 @@ class Sketcher {
     }
   }
 
-  // The first part of a line stays in its place, and so does everything in symbols.
+  // Adds a part that was drawn on an earlier line. In letters every part after the first is an
+  // accent: it is centred above or below the letter. In symbols all parts keep their position.
   void addPart() {
     const std::string name(at_, strcspn(at_, "@"));
     const auto found = others_.find(name);
@@ -259,7 +262,7 @@ struct Font {
     for (const auto& [name, drawing] : drawings) {
       const auto* bytes = reinterpret_cast<const uint8_t*>(name.data());
       if (name.size() == 1) letters[bytes[0]] = letter(drawing);
-      if (name.size() == 2 && bytes[0] <= 0xc3) {  // two bytes of UTF-8
+      if (name.size() == 2 && bytes[0] <= 0xc3) {  // a Latin-1 character as two bytes of UTF-8
         letters[(bytes[0] & 3) << 6 | (bytes[1] & 0x3f)] = letter(drawing);
       }
     }
@@ -290,7 +293,7 @@ struct Font {
       if (extras.size() <= number) extras.resize(number + 1, missing);
       extras[number] = symbol(drawing);
     }
-    // Further characters that the host has for some of them.
+    // In the host's symbol font, these characters show the same symbol as another one.
     for (const char* pair : {" x", "!u", "\"t", "#P", "$D", "%l", "oW", "\177E"}) {
       symbols[static_cast<uint8_t>(pair[0])] = symbols[static_cast<uint8_t>(pair[1])];
     }
@@ -313,7 +316,8 @@ struct Font {
   }
 
   static bool isInCell(Point p) {
-    constexpr float kRounding = 1e-4f;  // of coordinates up to 30 after some additions
+    // Rounding error of coordinates up to 30 after a few additions.
+    constexpr float kRounding = 1e-4f;
     const auto isInside = [](float x) { return x >= -kRounding && x <= kCell + kRounding; };
     return isInside(p.x) && isInside(p.y);
   }

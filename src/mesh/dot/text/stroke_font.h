@@ -1,8 +1,8 @@
 // Inside the library: the stroke font, letters and drawing symbols made of straight lines.
 //
-// A glyph lives in a unit cell with y up: capitals stand on 0.2 and reach 0.8. Letters are drawn
-// for cells that are about two thirds as wide as high, symbols for square ones. The drawings, one
-// line of text for each glyph, are in stroke_glyphs.cpp.
+// A glyph is defined in a unit cell with y up: capital letters reach from y = 0.2 to 0.8. Letters
+// are designed for cells that are about two thirds as wide as high, symbols for square cells. The
+// drawings, one line of text for each glyph, are in stroke_glyphs.cpp.
 #pragma once
 
 #include <cstdint>
@@ -10,19 +10,20 @@
 struct dotGlyph {
   int32_t segmentCount;
   const float (*segments)[4];  // x1, y1, x2, y2
-  float left;                  // in a proportional font the glyph takes the cell from here
-  float advance;               // and as much of its width
+  float left;                  // left edge of the glyph in a proportional font
+  float advance;               // width of the glyph in a proportional font
 };
 
-// By the byte of ISO 8859-1. Null for the no-break space, which isn't drawn at all; a box with a
-// cross for control characters.
+// Returns the glyph of a character of ISO 8859-1. Null for the no-break space, which isn't drawn
+// and takes no room; a crossed box for control characters.
 const dotGlyph* dotFontGetGlyph(uint8_t byte);
 
-// By the character that follows a symbol escape.
+// Returns the glyph of the symbol font for a character.
 const dotGlyph* dotFontGetSymbol(uint8_t byte);
 
-// By the number that dotTextFindExtraGlyph gives; 0 is the box with a cross.
+// Returns the glyph for a number from dotTextFindExtraGlyph; a crossed box for 0 or an unknown
+// number.
 const dotGlyph* dotFontGetExtra(int32_t number);
 
-// The bar between the compartments of a frame.
+// Returns the bar between the compartments of a frame.
 const dotGlyph* dotFontGetSeparator();

@@ -25,7 +25,8 @@ Segments segmentsOf(const dotGlyph* glyph) {
   return segments;
 }
 
-// The ink stays in the cell, and in the part of it that a proportional font takes.
+// Checks that all lines are in the cell, and in the part of it that the glyph occupies in a
+// proportional font.
 void expectInCell(const dotGlyph* glyph) {
   for (const auto& [x1, y1, x2, y2] : segmentsOf(glyph)) {
     for (const float x : {x1, x2}) {
@@ -61,7 +62,7 @@ TEST(dotFont, EveryCharacterHasAGlyphOfItsOwnInItsCell) {
   EXPECT_EQ(segmentsOf(dotFontGetGlyph(0xad)), segmentsOf(dotFontGetGlyph('-')));
 }
 
-// Else it would be read as the ligature of o and e, whose left half is closed.
+// Otherwise it would look like the ligature of o and e, whose left half is closed.
 TEST(dotFont, TheAeLigatureIsOpenOnItsLeft) {
   const dotGlyph* glyph = dotFontGetGlyph(0xe6);
   const float height = 0.2f + 8.3f / 30;  // between the bowl of the a and its upper end
@@ -143,7 +144,7 @@ TEST(dotFont, EverySymbolHasAGlyph) {
   EXPECT_EQ(dotTextGetSymbolCode('A'), 0);
 }
 
-// The letters that tolerance frames and dimensions are written with.
+// These letters are used in tolerance frames and dimensions.
 TEST(dotFont, SymbolsStandAtTheLettersThatTextsUse) {
   const auto widthAndHeight = [](char letter) {
     float box[4] = {1, 1, 0, 0};

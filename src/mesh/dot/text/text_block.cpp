@@ -22,7 +22,7 @@ namespace {
 
 constexpr float kDefaultItalic = 20;
 constexpr float kDefaultUnderline = 0.1f;
-// A text that asks for more is taken as damaged: it would dwarf the model around it.
+// Greater values are ignored as errors: such a text would be larger than the model around it.
 constexpr float kMaxItalic = 80;
 constexpr float kMaxSizeFactor = 1000;
 constexpr char kSymbolByCode = 2;
@@ -109,7 +109,7 @@ class Parser {
     if (!changeStyle(command, argument)) changeStructure(command);
   }
 
-  // ---- Commands that later characters feel
+  // ---- Commands that affect later characters
 
   bool changeStyle(char command, std::string_view argument) {
     switch (command) {
@@ -150,7 +150,7 @@ class Parser {
     }
   }
 
-  // `missing` for an argument that isn't there; 0 for one that is no number.
+  // Converts an argument to a number. Returns `missing` if it is empty and 0 if it isn't a number.
   static float number(std::string_view argument, float missing) {
     if (argument.empty()) return missing;
     while (!argument.empty() && argument.front() == ' ') argument.remove_prefix(1);
@@ -181,7 +181,7 @@ class Parser {
     }
   }
 
-  // ---- Commands that add something
+  // ---- Commands that add something to the layout
 
   void changeStructure(char command) {
     if (const uint32_t start = flagOf(kStarts, command)) {
@@ -203,9 +203,9 @@ class Parser {
     } else if (command == '|') {
       addCharacter(dotFontGetSeparator(), DOT_TEXT_SEPARATOR);
     } else if (command == 'L' && skip('S')) {
-      skipBraces();  // line spacing
+      skipBraces();  // ignores a line spacing
     } else if (command == '$' && !rest_.empty() && rest_.front() == '{') {
-      skipBraces();  // name of a font
+      skipBraces();  // ignores the name of a font
     }
   }
 
@@ -242,7 +242,7 @@ class Parser {
     node->underlineOffset = underlineOffset_;
   }
 
-  // The character is there whatever the count says.
+  // Adds a symbol. At least one character belongs to it, even if the code gives a length of 0.
   void addSymbol(size_t count) {
     if (rest_.empty()) return;
     const std::string_view argument = take(std::max<size_t>(count, 1));
@@ -263,7 +263,8 @@ class Parser {
     scale_ *= 0.5f;
   }
 
-  // Right after a superscript both stand one above the other.
+  // Starts a subscript. Directly after a superscript, it is placed below the superscript, not to
+  // the right of it.
   void startSubscript() {
     if (current_->flags & DOT_TEXT_SUPERSCRIPT) {
       dotTextLayoutBlock(current_);
@@ -308,7 +309,7 @@ class Parser {
     leave();
   }
 
-  // `flag` for a rule above the line.
+  // Starts a new line. With DOT_TEXT_UNDERLINE in `flag` it has a rule above it.
   void newLine(uint32_t flag) {
     if (!(current_->flags & DOT_TEXT_LINE)) wrapInLine();
     dotTextNode* parent = current_->parent;
@@ -316,7 +317,7 @@ class Parser {
     current_ = append(parent, DOT_TEXT_LINE | flag, linePlacement_);
   }
 
-  // What the node holds so far becomes its first line.
+  // Moves everything that the current node contains into a new first line.
   void wrapInLine() {
     dotTextNode* first = current_->firstChild;
     dotTextNode* last = current_->lastChild;

@@ -28,7 +28,7 @@ struct FreeBlock {
 };
 using Block = std::unique_ptr<dotTextNode, FreeBlock>;
 
-// A text on a mesh of its own, and the lines that its strokes are.
+// A text in a mesh of its own, and the lines that are drawn for it.
 class StrokedText {
  public:
   explicit StrokedText(const std::string& text, uint8_t kind = 0) {
@@ -45,14 +45,14 @@ class StrokedText {
   StrokedText(const StrokedText&) = delete;
   StrokedText& operator=(const StrokedText&) = delete;
 
-  // In characters, with y down from the anchor.
+  // Converts a line to the units of the layout, with y down from the anchor.
   static std::array<float, 4> inLayout(const dotLine* line) {
     const float* a = line->ends[0]->coord->pos;
     const float* b = line->ends[1]->coord->pos;
     return {(a[0] - 10) / 2, (30 - a[2]) / 3, (b[0] - 10) / 2, (30 - b[2]) / 3};
   }
 
-  // Smallest x and y, greatest x and y.
+  // The smallest x and y, then the greatest x and y.
   std::array<float, 4> box() const {
     std::array<float, 4> box = {1e9f, 1e9f, -1e9f, -1e9f};
     for (const dotLine* line = group->lines; line; line = line->next) {
@@ -69,7 +69,7 @@ class StrokedText {
   dotText* record;
 };
 
-// The layout again from its result: what a node holds lies side by side or in lines inside it.
+// Checks the layout: the children of a node must lie inside it, side by side or in lines.
 void expectConsistent(const dotTextNode* node) {
   for (const dotTextNode* child = node->firstChild; child; child = child->next) {
     EXPECT_EQ(child->parent, node);
@@ -135,11 +135,11 @@ TEST(dotTextBlock, SizesOfTexts) {
       {"100%%", 4, 1},
       {"A\xc2\xa0"
        "B",
-       2, 1},                          // the no-break space isn't there
+       2, 1},                          // the no-break space takes no room
       {"\xc3\x84\xe2\x82\xac", 2, 1},  // two characters, though five bytes
       {"A%+2%#B", 2.5, 1},
       {"x%+2%-3%#", 1.5, 1},
-      {"x%+%1C2upper%-low%c%#y", 7, 2},  // a tolerance of full size
+      {"x%+%1C2upper%-low%c%#y", 7, 2},  // a tolerance at full size
       {"A\nBCD", 3, 2},
       {"A%nBCD%n", 3, 3},
       {"%n", 0, 2},
@@ -150,7 +150,7 @@ TEST(dotTextBlock, SizesOfTexts) {
       {"%[%]", 1, 1},
       {"%[A%|B%]", 4, 1},
       {"%2C.5AB%cC", 2, 1},
-      {"%1C0A%3C1e9B", 2, 1},  // sizes that nobody can mean
+      {"%1C0A%3C1e9B", 2, 1},  // absurd sizes are ignored
       {"%1Sj", 1.5, 1},        // symbols stand in square cells
       {"%1S\x02"
        "2192A",
@@ -218,7 +218,7 @@ TEST(dotTextBlock, NestedTextsKeepTheirParts) {
     EXPECT_EQ(dpgErrorGetCount(), errors);
     expectConsistent(block.get());
 
-    // The strokes fill the box that is reserved for them, and no more.
+    // The lines fill the box that is reserved for them and don't exceed it.
     StrokedText stroked(text);
     dotTextStroke(stroked.octree, stroked.group, stroked.record);
     const auto [left, top, right, bottom] = stroked.box();

@@ -9,9 +9,10 @@
 namespace {
 
 constexpr float kRadians = 0.017453292f;
-constexpr float kBaseLine = 0.8f;            // of a character, from the top
-constexpr float kArrowEnd = 0.741442f;       // where the arrow symbol ends in its cell
-constexpr float kNoWidth = 1.f / (1 << 21);  // cells so narrow have no proportions to keep
+constexpr float kBaseLine = 0.8f;  // height of the base line in a cell, measured from the top
+// Where the arrow symbol ends, relative to the width of its cell.
+constexpr float kArrowEnd = 0.741442f;
+constexpr float kNoWidth = 1.f / (1 << 21);  // if a cell is narrower, its proportions are ignored
 
 struct Extent {
   float left;
@@ -70,7 +71,8 @@ void place(dotTextNode* node, const Extent& extent) {
   if (own > before) node->x += (own - before) * kBaseLine * node->height;
 }
 
-// The first child stands at the origin; a script there decides where the next one goes.
+// Places all children and returns the extent of the whole. The first child is at the origin. If it
+// is a superscript or subscript, the second child is aligned with its top or bottom.
 Extent placeChildren(dotTextNode* first) {
   first->x = first->y = 0;
   Extent extent = {0, 0, first->width, first->height};
@@ -89,7 +91,7 @@ Extent placeChildren(dotTextNode* first) {
   return extent;
 }
 
-// Room for the outline of a frame around characters of size `scale`.
+// Adds space for the outline of a frame around characters of size `scale`.
 void addMargins(uint32_t flags, float scale, Extent* extent) {
   if (scale > extent->height()) {
     extent->top -= (scale - extent->height()) / 2;

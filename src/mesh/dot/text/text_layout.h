@@ -1,14 +1,15 @@
-// Inside the library: what the sources of the text layout share.
+// Inside the library: declarations shared by the sources for layout and drawing of texts.
 #pragma once
 
 struct dotTextNode;
 
-// How far a frame's outline tapers at a pointed (or a round) end: parts of its height.
+// Length of the pointed or round end of a frame, relative to the frame's height.
 constexpr float kPointedEnd = 0.5f;
 constexpr float kRoundEnd = 0.3f;
 
-// How far a character leans to the right, as a part of its height; 0 for an upright one.
+// Returns how far the top of a character is shifted to the right, relative to its height; 0 if
+// upright.
 float dotTextSlant(const dotTextNode* node);
 
-// By how much symbols are wider than letters in cells of this size, so that they get square ones.
+// Returns by how much symbols must be wider than letters in cells of this size to get square cells.
 float dotTextSymbolWidening(float width, float height);

@@ -19,7 +19,7 @@ dotStrokeHooks dotStrokeAppearances;
 
 namespace {
 
-constexpr uint32_t kFrameText = 5;  // dotText.style of tolerance frames
+constexpr uint32_t kFrameText = 5;  // style of texts in tolerance frames (dotText.style)
 constexpr float kFrameStretch = 1.3f;
 
 struct Vector {
@@ -35,7 +35,7 @@ Vector operator+(Vector a, Vector b) { return {a.x + b.x, a.y + b.y, a.z + b.z};
 Vector operator*(float f, Vector a) { return {f * a.x, f * a.y, f * a.z}; }
 float length(Vector a) { return std::sqrt(a.x * a.x + a.y * a.y + a.z * a.z); }
 
-// A node with the place of its top left corner in the whole layout.
+// A node with the position of its top left corner in the whole layout.
 struct PlacedNode {
   const dotTextNode* node;
   float x;
@@ -43,7 +43,7 @@ struct PlacedNode {
   int depth;
 };
 
-// In the order of the tree, parents first.
+// Visits all nodes, each parent before its children.
 template <class Visit>
 void forEachNode(const dotTextNode* root, Visit visit) {
   std::vector<PlacedNode> open = {{root, root->x, root->y, 0}};
@@ -102,7 +102,7 @@ class Stroker {
 
   void line(float x1, float y1, float x2, float y2) { line(map(x1, y1), map(x2, y2)); }
 
-  // The height axis of a character.
+  // Returns the upward axis of a character, which is slanted if the character is italic.
   Vector upright(const dotTextNode* node) const {
     const float width = length(axisX_), slant = dotTextSlant(node);
     if (slant == 0 || !(width > 0)) return axisY_;
@@ -130,7 +130,8 @@ class Stroker {
          start + node->width * axisX_);
   }
 
-  // Above a line, as wide as what holds the line. Between compartments it runs to their bars.
+  // Draws the rule above a line, as wide as the box that contains the line. Between the
+  // compartments of a frame, the rule extends to their bars.
   void strokeRule(const PlacedNode& at) {
     const dotTextNode* parent = at.node->parent;
     float left = at.x - at.node->x;
@@ -163,7 +164,7 @@ class Stroker {
               has(DOT_TEXT_END_ROUND), has(DOT_TEXT_END_SQUARE | DOT_TEXT_END_BAR));
   }
 
-  // One end of a frame: `inner` is where its level lines stop, `outer` the tip.
+  // Draws one end of a frame. `inner` is the end of the frame's horizontal lines, `outer` the tip.
   void strokeEnd(float inner, float outer, float top, float height, bool pointed, bool round,
                  bool bar) {
     if (bar) line(inner, top, inner, top + height);
@@ -187,7 +188,7 @@ class Stroker {
   const Vector axisY_;
 };
 
-// Strokes are plain solid lines.
+// Returns the group for the lines of a text, which must be plain and solid.
 dotGroup* strokeGroup(dotGroup* group) {
   dappAppearance* appearance = group->appearance;
   const dotStrokeHooks& hooks = dotStrokeAppearances;

@@ -1,4 +1,4 @@
-// Lines in the place of texts, for files and viewers that can't show texts.
+// Replaces texts by lines, for files and viewers that can't show texts.
 #pragma once
 
 struct dappAppearance;
@@ -6,18 +6,19 @@ struct dotGroup;
 struct dotOctree;
 struct dotText;
 
-// Puts the strokes of a text into its group, or into a plain one beside it when the group has a
-// line pattern or a vertex format. The text stays. 0.
+// Adds the lines of a text to its group. If the group has a line pattern or a vertex format, a
+// plain group beside it is used instead. The text itself stays. Always returns 0.
 int dotTextStroke(dotOctree* octree, dotGroup* group, const dotText* text);
 
-// Strokes in the place of all texts. 0.
+// Replaces all texts by lines. Always returns 0.
 int dotOctreeStrokeTexts(dotOctree* octree);
 
-// What strokes ask about appearances. The structure library, which knows them, sets it.
+// What the drawing of texts needs to know about appearances. The structure library sets these
+// functions.
 struct dotStrokeHooks {
   bool (*hasLinePattern)(const dappAppearance* appearance) = nullptr;
-  // Finds or makes one of the same table that has nothing but the material: null without a
-  // material. False for an appearance that is in no table.
+  // Finds or creates an appearance in the same table that has only the material of the given one;
+  // null if that has no material. Returns false if the appearance belongs to no table.
   bool (*reduceToMaterial)(dappAppearance** appearance) = nullptr;
 };
 extern dotStrokeHooks dotStrokeAppearances;

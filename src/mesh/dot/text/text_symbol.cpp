@@ -6,7 +6,7 @@
 
 namespace {
 
-// A symbol is a character of the host's symbol font or has a glyph of its own.
+// A symbol either has a character in the host's symbol font or an extra glyph.
 struct Symbol {
   uint16_t codePoint;
   char character;
@@ -31,7 +31,7 @@ constexpr Symbol kSymbols[] = {
 };
 static_assert(std::ranges::is_sorted(kSymbols, {}, &Symbol::codePoint));
 
-// The rest of the private ones follow one another.
+// The private codes in this range aren't in the table, since their glyphs have successive numbers.
 constexpr uint32_t kFirstPrivate = 0xe003, kLastPrivate = 0xe027;
 constexpr int32_t kFirstPrivateGlyph = 34;
 

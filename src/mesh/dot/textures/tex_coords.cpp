@@ -66,7 +66,7 @@ void dotOctreeNormaliseTexCoords(dotOctree* octree, float distance) {
 
 int dotTexRangeFit(float size, float low, float high, float* scale, float* offset,
                    int32_t* adjusted) {
-  constexpr float kFar = 1000000;  // floats are 1/16 apart there: too coarse to place a texture
+  constexpr float kFar = 1000000;  // floats are 1/16 apart there, too coarse to place a texture
   const double whole = std::fabs(size);
   *scale = 1;
   *offset = 0;

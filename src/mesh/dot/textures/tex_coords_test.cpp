@@ -7,7 +7,7 @@
 
 namespace {
 
-// u and v are linear in x and y.
+// Texture coordinates are linear functions of x and y.
 void addTexturedPlate(TestMesh* mesh, dotGroup* group, int count) {
   const auto at = [&](int i, int j) {
     const float x = float(i) / count, y = float(j) / count;
@@ -30,7 +30,7 @@ TEST(dotTexCoords, TransferKeepsALinearField) {
     TestMesh mesh;
     dotGroup* source = mesh.groupAt(10, DOT_VERTEX_UV);
     addTexturedPlate(&mesh, source, count);
-    // Finer, and a little larger than the old tessellation.
+    // The new tessellation is finer and slightly larger than the old one.
     addSurface(
         &mesh, [](double u, double v) { return dmdVector(1.1 * u, 1.1 * v, 0); }, 20, 20, true);
     dotGroup* target = mesh.groupAt(0, DOT_VERTEX_NORMAL);

@@ -1,4 +1,4 @@
-// The formulas of the texture projections, for one triangle at a time.
+// The formulas of the texture projections for a single triangle.
 #include <algorithm>
 #include <cassert>
 #include <cmath>
@@ -12,20 +12,21 @@
 
 namespace {
 
-// A corner in the mapping.
+// A corner in the coordinate system of the mapping.
 struct Place {
   double at[3];
   double u = 0;
   double v = 0;
 };
 
-// A side of a cube or box: the axis that it faces, and those that give u and v there.
+// A side of a cube or box: the axis perpendicular to it, and the axes that give u and v there.
 struct Side {
   int axis, u, v;
-  bool isLower = false;  // it faces down the axis
+  bool isLower = false;  // the side at the negative end of the axis
 };
 
-constexpr double kOnAxis = 0.00001;  // the rounding of float positions at sizes of about 100
+// Smaller distances from the axis are rounding errors, at sizes of about 100.
+constexpr double kOnAxis = 0.00001;
 
 int thirdAxis(const dotTexProjection& p) {
   int axis = 0;
@@ -44,7 +45,7 @@ void mapPlane(const dotTexProjection& p, Place* place) {
   place->v = place->at[p.axisV] / p.unitV - (p.origin == 0 ? p.wrapV / 2 : 0);
 }
 
-// From the side opposite to the third axis round axis V.
+// Computes u from the angle around axis V, starting opposite to the third axis.
 double aroundAxis(const dotTexProjection& p, const Place& place) {
   const double angle = std::atan2(place.at[p.axisU], -place.at[thirdAxis(p)]);
   const double u = (angle < 0 ? angle + 2 * std::numbers::pi : angle) / p.unitU;
@@ -65,8 +66,8 @@ void mapSphere(const dotTexProjection& p, Place* place) {
   place->v = p.wrapV - std::atan2(fromAxis(p, *place), place->at[p.axisV]) / p.unitV;
 }
 
-// The pole is in the middle, and the distance from there is the angle. The pole and the directions
-// belong to a frame with x and y exchanged.
+// Maps the pole to the centre of the texture; the distance from the centre is the angle from the
+// pole. This mapping has x and y exchanged.
 void mapPolar(const dotTexProjection& p, Place* place) {
   const double at[3] = {place->at[1], place->at[0], place->at[2]};
   const double alongU = at[p.axisV], alongV = at[p.axisU];
@@ -92,8 +93,9 @@ void mapBox(const dotTexProjection& p, const Side& side, Place* place) {
   if (p.mirrorU || (p.faceMirror && side.isLower)) place->u = -place->u;
 }
 
-// A triangle across the seam has corners at both ends of the range: those at the lower one go on
-// above the upper one. A corner on the axis has no direction of its own and takes the middle.
+// Repairs u where a triangle crosses the seam and so has corners at both ends of the range: the
+// smaller values are increased by one whole range. A corner on the axis has no angle and gets the
+// mean of the others.
 void repairSeam(const dotTexProjection& p, Place places[3]) {
   Place* beside[3];
   int count = 0;
@@ -114,7 +116,7 @@ void repairSeam(const dotTexProjection& p, Place places[3]) {
   }
 }
 
-// Which side of a cube or box a triangle belongs to.
+// Chooses the side of a cube or box to which a triangle is mapped.
 Side sideOf(const dotTexProjection& p, const dotTriangle* triangle) {
   float towards[3];
   if (p.type == DOT_TEX_BOX) {

@@ -14,7 +14,8 @@ namespace {
 
 constexpr float kIdentity[16] = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
 
-// One of unit and wrap from the other.
+// Computes the length of one repeat (`unit`) from the number of repeats (`wrap`) or, if `unitMode`
+// is set, `wrap` from `unit`.
 void relate(int32_t unitMode, float range, float* unit, float* wrap) {
   float* result = unitMode ? wrap : unit;
   *result = range / (unitMode ? *unit : *wrap);
@@ -83,8 +84,8 @@ int32_t dotTexChooseAxes(dotTexProjection* projection, const float extent[3]) {
   struct Axes {
     int32_t u, v;
   };
-  constexpr Axes kAround[] = {{1, 0}, {0, 1}, {0, 2}};  // the longest axis
-  constexpr Axes kAcross[] = {{1, 2}, {0, 2}, {0, 1}};  // the shortest axis
+  constexpr Axes kAround[] = {{1, 0}, {0, 1}, {0, 2}};  // indexed by the longest axis
+  constexpr Axes kAcross[] = {{1, 2}, {0, 2}, {0, 1}};  // indexed by the shortest axis
   const bool isPlane = projection->type == DOT_TEX_PLANE;
   const int32_t axis = isPlane ? dotIndexOfSmallest(extent) : dmMaxIndex3(extent);
   const Axes axes = isPlane ? kAcross[axis] : kAround[axis];
@@ -105,7 +106,8 @@ void setSize(dotTexProjection* projection, const float box[6]) {
   for (int i = 0; i < 3; i++) projection->size[i] = box[3 + i] - box[i];
 }
 
-// Turns the mapping's matrix round: from the mesh into the mapping. `frame` comes first.
+// Inverts the matrix of the mapping, so that it leads from mesh to mapping coordinates. `frame` is
+// applied first.
 void prepare(dotTexProjection* projection, const float frame[16]) {
   float* matrix = projection->matrix;
   dmMatrixInvert(matrix, matrix);
@@ -115,8 +117,8 @@ void prepare(dotTexProjection* projection, const float frame[16]) {
   projection->prepared = true;
 }
 
-// The directions of the mapping's axes in the mesh, without its scale, and the mesh's box along
-// them.
+// Computes the directions of the mapping's axes in the mesh, without its scale, and the box of the
+// mesh along these directions.
 void measureInMapping(const dotOctree* octree, const dotTexProjection* projection, float frame[16],
                       float box[6]) {
   std::copy_n(projection->matrix, 16, frame);
@@ -146,7 +148,7 @@ void moveToCentre(dotTexProjection* projection, const float frame[16], const flo
 
 void dotTexProjectionFit(const dotOctree* octree, dotTexProjection* projection) {
   if (octree->coordCount == 0) return;
-  float frame[16], box[6];  // the box lies along the axes of the frame
+  float frame[16], box[6];  // box along the axes of `frame`
   std::copy_n(kIdentity, 16, frame);
   if (projection->autoFrame) {
     dotOctreePrincipalBox(octree, frame, box);
@@ -170,7 +172,7 @@ void dotTexProjectionFit(const dotOctree* octree, dotTexProjection* projection) 
     if (*value == 0) *value = 1;
   }
   const bool hasSides = projection->type == DOT_TEX_CUBE || projection->type == DOT_TEX_BOX;
-  if (hasSides) return;  // each side has its own units
+  if (hasSides) return;  // units are computed for each side separately
   constexpr float kHalf = std::numbers::pi_v<float>, kWhole = 2 * kHalf;
   const float *size = projection->size, along = size[projection->axisV];
   const float rangeU = projection->type == DOT_TEX_PLANE ? size[projection->axisU] : kWhole;

@@ -2,12 +2,12 @@
 //
 //   dotTexProjection* projection = dotTexProjectionCreate();
 //   projection->type = DOT_TEX_CYLINDER;
-//   dotTexProjectionRotateX(projection, angle);  // place the mapping
-//   dotTexProjectionFit(octree, projection);     // fit it to the mesh, once
+// places the mapping
+// call this once: fits it to the mesh
 //   dotGroupProjectTexCoords(octree, group, projection);
 //   free(projection);
 //
-// u and v count repeats of the texture. The formulas are in tex_mapping.cpp.
+// u and v are measured in repeats of the texture. The formulas are in tex_mapping.cpp.
 #pragma once
 
 #include <cstdint>
@@ -18,38 +18,41 @@ struct dotTriangle;
 struct dotVertex;
 
 enum dotTexMapping : int32_t {
-  DOT_TEX_POLAR = 1,     // by the angle from a pole, like a map of the arctic
-  DOT_TEX_CUBE = 2,      // onto a cube, seen from its centre
+  DOT_TEX_POLAR = 1,     // u and v from the angle to a pole, like a map of the arctic
+  DOT_TEX_CUBE = 2,      // onto the sides of a cube, as seen from its centre
   DOT_TEX_CYLINDER = 3,  // around axis V
   DOT_TEX_PLANE = 4,
-  DOT_TEX_SPHERE = 5,  // with the poles on axis V
-  DOT_TEX_BOX = 6,     // onto the side of a box that each triangle faces
+  DOT_TEX_SPHERE = 5,  // around the centre, with the poles on axis V
+  DOT_TEX_BOX = 6,     // onto that side of a box which the triangle faces
 };
 
 struct dotTexProjection {
   dotTexMapping type;
-  int32_t origin;        // 0: in the centre of the mesh's box; else the mapping's own
-  int32_t unitMode;      // 1: units are given and wraps follow from them; 0: the reverse
-  float unitU, unitV;    // length, or angle in radians, of one repeat
-  int32_t axisU, axisV;  // 0 x, 1 y, 2 z
-  int32_t mirrorU;       // set by the fit: u is negated, as the axes would show it mirrored
-  float matrix[16];      // from the mapping into the mesh; after the fit from the mesh into it
-  bool prepared;         // the fit was made
-  float wrapU, wrapV;    // repeats over the whole range
-  float size[3];         // of the mesh along the axes of the mapping
-  bool seamRepair;       // cylinder, sphere: triangles across the seam get a continuous u
-  bool autoFrame;        // turn the mapping to the principal directions of the mesh
-  bool autoAxes;         // choose the axes by the extent of the mesh, also done for wrong ones
-  bool faceMirror;       // cube, box: negate u on the sides that face down their axis
-  float uvScale[2];      // last steps: scale, turn about (0.5, 0.5), shift, negate
-  float uvAngle;         // degrees
+  int32_t origin;  // 0: centre of the mesh's bounding box; otherwise the mapping's own origin
+  // 1: wraps are computed from the given units; 0: units are computed from the given wraps.
+  int32_t unitMode;
+  float unitU, unitV;    // length of one repeat, or its angle in radians
+  int32_t axisU, axisV;  // index of the axis: 0 x, 1 y, 2 z
+  int32_t mirrorU;  // set by dotTexProjectionFit: negate u, since the axes would mirror the texture
+  float matrix[16];    // from mapping to mesh coordinates; dotTexProjectionFit inverts it
+  bool prepared;       // dotTexProjectionFit was called
+  float wrapU, wrapV;  // number of repeats over the whole range
+  float size[3];       // size of the mesh along the axes of the mapping
+  bool seamRepair;     // cylinder, sphere: make u continuous in triangles that cross the seam
+  bool autoFrame;      // align the mapping with the principal directions of the mesh
+  bool autoAxes;  // choose the axes by the size of the mesh; also done if axisU or axisV is invalid
+  bool faceMirror;   // cube, box: negate u on sides at the negative end of their axis
+  float uvScale[2];  // applied last: scale, rotate around (0.5, 0.5), shift, negate
+  float uvAngle;     // degrees
   float uvOffset[2];
   int32_t uvNegate[2];
 };
 
-dotTexProjection* dotTexProjectionCreate();  // a plane over x and z; free() it
+// Returns a new projection onto the plane of x and z. Release it with free().
+dotTexProjection* dotTexProjectionCreate();
 
-// Steps that place the mapping in the mesh, each after the ones before. Angles are radians.
+// These functions place the mapping in the mesh; each one is applied after the earlier ones. Angles
+// are in radians.
 void dotTexProjectionScale(dotTexProjection* projection, const float scale[3]);
 void dotTexProjectionRotateX(dotTexProjection* projection, float angle);
 void dotTexProjectionRotateY(dotTexProjection* projection, float angle);
@@ -69,8 +72,9 @@ void dotOctreeProjectTexCoords(dotOctree* octree, float distance, dotTexProjecti
 void dotTriangleProjectTexCoords(dotOctree* octree, dotTriangle* triangle,
                                  dotTexProjection* projection);
 
-// Steps of the above. The first one sets units or wraps from two sizes of the mesh; the second one
-// chooses the axes and returns the one that decided.
+// Steps that the functions above use. dotTexSizeUnits computes units or wraps from the sizes i and
+// j of the mesh. dotTexChooseAxes chooses the axes and returns the index of the longest one or, for
+// a plane, of the shortest.
 void dotTexSizeUnits(dotTexProjection* projection, int32_t i, int32_t j);
 int32_t dotTexChooseAxes(dotTexProjection* projection, const float extent[3]);
 void dotTexProjectionScaledVector(float out[3], const float vector[3],

@@ -23,7 +23,8 @@ double part(double angle) { return angle / (2 * kPi) - std::floor(angle / (2 * k
 
 }  // namespace
 
-// Each corner gets what the formula says, but for whole repeats, and no triangle has a jump.
+// Each corner must have the value of the formula, apart from whole repeats, and no triangle may
+// contain a jump.
 TEST(dotTexProjection, CylinderAndSphereFollowTheAngle) {
   const struct {
     const char* name;
@@ -54,7 +55,7 @@ TEST(dotTexProjection, CylinderAndSphereFollowTheAngle) {
         greatest = std::max(greatest, corner->uv[0]);
         const double v = c.type == DOT_TEX_SPHERE ? 1 - std::acos(p[2]) / kPi : (p[2] - 1) / 3;
         EXPECT_NEAR(corner->uv[1], v, 1e-3);
-        if (std::hypot(p[0], p[1]) < 1e-3) continue;  // a pole
+        if (std::hypot(p[0], p[1]) < 1e-3) continue;  // no angle at a pole
         const double u = part(std::atan2(p[1], p[0]) + kPi / 2);
         const double apart = corner->uv[0] / c.wrapU - u;
         EXPECT_NEAR(apart, std::round(apart), 1e-5);
@@ -70,7 +71,7 @@ TEST(dotTexProjection, PlaneCubeAndBoxCoverABrick) {
     dotTexMapping type;
     bool autoAxes;
     float size[3];
-    float box[4];  // least and greatest u, v
+    float box[4];  // smallest u and v, greatest u and v
   } cases[] = {
       {"plane over x and z", DOT_TEX_PLANE, false, {1, 1, 1}, {-1, -1, 0, 0}},
       {"plane over the large sides", DOT_TEX_PLANE, true, {5, 0.1f, 2}, {-1, -1, 0, 0}},
@@ -104,7 +105,7 @@ TEST(dotTexProjection, PlaneCubeAndBoxCoverABrick) {
   }
 }
 
-// The distance from the middle of the texture is the angle from the pole.
+// The distance from the centre of the texture must equal the angle from the pole.
 TEST(dotTexProjection, PolarKeepsAnglesFromThePole) {
   TestMesh mesh;
   addSurface(&mesh, sphere, 16, 16, false);
@@ -117,14 +118,15 @@ TEST(dotTexProjection, PolarKeepsAnglesFromThePole) {
   forEachTriangle(mesh.octree, [&](const dotTriangle* triangle) {
     for (const dotVertex* corner : triangle->corners) {
       const float z = corner->coord->pos[2];
-      if (z < -0.999f) continue;  // the other pole is everywhere
+      if (z < -0.999f) continue;  // the opposite pole has no definite place in the texture
       const double u = std::fabs(corner->uv[0]) - 0.5, v = corner->uv[1] - 0.5;
       EXPECT_NEAR(2 * kPi * std::hypot(u, v), std::acos(std::min(z, 1.0f)), 1e-3);
     }
   });
 }
 
-// A cylinder that lies askew, found by its principal directions or met by a turned mapping.
+// The cylinder is tilted. Either the mapping finds its principal directions, or the mapping itself
+// is rotated.
 TEST(dotTexProjection, FramesFollowTheMesh) {
   for (const bool autoFrame : {false, true}) {
     SCOPED_TRACE(autoFrame);

@@ -1,4 +1,4 @@
-// Texture coordinates for a new tessellation, from the nearest triangles of the old one.
+// Transfers texture coordinates to a new tessellation, from the nearest triangles of the old one.
 #include <algorithm>
 #include <cassert>
 #include <limits>
@@ -39,8 +39,8 @@ struct Box {
   double low[3], high[3];
 };
 
-// The textured triangles of a group in a balanced tree of boxes; node i has the children 2i and
-// 2i + 1, which share its triangles half and half.
+// The triangles of a group that have texture coordinates, in a balanced tree of boxes. Node i has
+// the children 2i and 2i + 1, each with half of its triangles.
 class TriangleTree {
  public:
   explicit TriangleTree(const dotGroup* group) {
@@ -136,7 +136,8 @@ class TriangleTree {
   std::vector<Box> boxes_;
 };
 
-// The same vertex with the texture coordinates of the nearest triangle; itself when there are none.
+// Returns a vertex with the same data and the texture coordinates of the nearest triangle, or
+// `vertex` itself if there is no such triangle.
 dotVertex* addTextured(dotOctree* octree, const TriangleTree& source, dotVertex* vertex) {
   const dotTriangle* nearest = source.findNearest(vertex->coord);
   if (!nearest) {
@@ -153,7 +154,8 @@ dotVertex* addTextured(dotOctree* octree, const TriangleTree& source, dotVertex*
                            vertex->colour, uv, vertex->extra);
 }
 
-// A group outside any set could be of any octree.
+// Whether a group may belong to the octree. Returns true if the group is in no LOD set, since its
+// octree is unknown then.
 [[maybe_unused]] bool mayBelongTo(const dotOctree* octree, const dotGroup* group) {
   const dotLodSet* set = group->lod ? group->lod->set : nullptr;
   return !set || !set->octree || set->octree == octree;

@@ -1,4 +1,4 @@
-// Where edits reach: the copies and views inside an overlay.
+// Finds what an edit has to change: the copies and views inside an overlay.
 //
 // Every edit takes an overlay or a copy, of a whole model or of the part that it changes, in any
 // version: addParameter(*model, parameter), addParameter(*model->getModified(), parameter),
@@ -8,15 +8,15 @@
 #include "neutral/model/elements.h"
 #include "neutral/schema/overlays.h"
 
-// J03 and L01 models have parameters and family tables of J03; later ones have K01 parameters, whose
-// values have units, and L03 tables.
+// Whether models of this version have parameters and family tables of J03, as J03 and L01 do. Later
+// models have K01 parameters, whose values have units, and L03 tables.
 template <class Model>
 inline constexpr bool ndHasJ03Parameters =
     std::is_same_v<typename Model::Interface, ND_Model_J03> ||
     std::is_same_v<typename Model::Interface, ND_Model_L01>;
 
-// The copy to change: that of an overlay, or `x` itself. Null when the overlay shows nothing, unless
-// `makeMissing` asks for a part that may start empty.
+// Returns the copy to change: that of an overlay, or `x` itself when it isn't one. Null when the
+// overlay has no content, unless `makeMissing` allows the part to start empty.
 template <class X>
 auto modified(X& x, bool makeMissing = false) {
   if constexpr (requires { x.getModified(); }) {
@@ -27,7 +27,8 @@ auto modified(X& x, bool makeMissing = false) {
   }
 }
 
-// The view that lies below `x`, one part inside the other; `member` names the next part.
+// Returns the innermost view of parts that are nested in `x`. `member` returns the next part of a
+// copy.
 template <class X, class Member>
 auto viewIn(X& x, Member member, bool makeMissing) {
   const auto copy = modified(x, makeMissing);
@@ -40,7 +41,7 @@ auto viewIn(X& x, Member member, bool makeMissing) {
   }
 }
 
-// Of a model or of its dependencies.
+// Returns the view of the list of dependencies. `x` is a model or its set of dependencies.
 template <class X>
 auto dependenciesOf(X& x, bool makeMissing = false) {
   return viewIn(
@@ -54,7 +55,7 @@ auto dependenciesOf(X& x, bool makeMissing = false) {
       makeMissing);
 }
 
-// Of a model, a dependency or a set of parameters.
+// Returns the view of the list of parameters. `x` is a model, a dependency or a set of parameters.
 template <class X>
 auto parametersOf(X& x, bool makeMissing = false) {
   return viewIn(
@@ -68,7 +69,8 @@ auto parametersOf(X& x, bool makeMissing = false) {
       makeMissing);
 }
 
-// The copy of the top instance, of a model or a family table; of an instance, its own.
+// Returns the copy of the top instance of a model or a family table. For an instance, returns its
+// own copy.
 template <class X>
 auto topInstanceOf(X& x) {
   const auto copy = modified(x);
@@ -83,6 +85,6 @@ auto topInstanceOf(X& x) {
   }
 }
 
-// What a view hands out for its elements, or for the values that are put into it.
+// The type of overlay that a view contains for its elements.
 template <class View>
 using ndOverlayIn = typename View::element_type::Overlay;

@@ -170,7 +170,7 @@ TYPED_TEST(EditorTest, ChangesModelsAndTheirInstances) {
   EXPECT_FALSE(editor->assignParameters(named, path("C"), values("SIZE", "9")));
   EXPECT_FALSE(editor->addParameter(named, text<Model>("LOCKED", "9")));
   const auto number = makeRealParameterJ03("", 5)->getValue()->getValue();
-  EXPECT_FALSE(editor->assignParameter(named, nullptr, "SIZE", number));  // it is a text
+  EXPECT_FALSE(editor->assignParameter(named, nullptr, "SIZE", number));  // SIZE is a text
   EXPECT_FALSE(editor->assignParameter(named, path("A"), "SIZE", number));
   EXPECT_FALSE(editor->assignParameter(named, nullptr, "SIZE", nullptr));
   editor->reset();
@@ -262,7 +262,7 @@ TEST_F(EditorRequests, StayWhatTheyWereWhenClientsGoOnWithTheirObjects) {
             "G: SIZE=1 OTHER=2 QM_VERIFIED=0 A: SIZE=5 OTHER=2 QM_VERIFIED=0 "
             "B: SIZE=6 OTHER=2 QM_VERIFIED=0 ");
 
-  // What is done to one model now stays there.
+  // The models have separate parameters, so this changes the first one only.
   const auto verified = storage->stored->get(0)->getParameters()->getParameters()->get(2);
   verified->getValue()->getValue()->setBool(true);
   EXPECT_THAT(storedTexts(), testing::EndsWith("B: SIZE=6 OTHER=2 QM_VERIFIED=0 "));
@@ -291,7 +291,7 @@ TEST_F(EditorRequests, AreCarriedOutWhollyOrNotAtAll) {
   EXPECT_FALSE(apply()) << "one of the parameters is gone";
 }
 
-// What a tracer is told.
+// Records the messages that a tracer gets.
 struct Tracer : ndtracer {
   Tracer() { ndSetTracer(this); }
   ~Tracer() override { ndSetTracer(nullptr); }

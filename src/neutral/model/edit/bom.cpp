@@ -29,7 +29,7 @@ xrchandle<ndParameterOf<Model>> makeParameter(const xstring& name, double value)
   }
 }
 
-// Null when the model has no list.
+// Returns the list of dependencies, or null when the model has none.
 template <class Model>
 auto dependencyList(const xrchandle<Model>& model) {
   const auto dependencies = xisobject(model.get()) ? model->getDependencies() : nullptr;
@@ -38,7 +38,8 @@ auto dependencyList(const xrchandle<Model>& model) {
   return xisobject(list.get()) ? list : List();
 }
 
-// J01 says so in the type.
+// Whether a dependency is a component. J01 says so by the type of the dependency, later versions by
+// an object for the component.
 template <class Dependency>
 bool isComponent(Dependency& dependency) {
   if constexpr (requires { dependency.getComponentId(); }) {
@@ -139,7 +140,7 @@ xstring fullNameOf(const auto& descriptor) {
   return name.c_str();
 }
 
-// Their order in the model's set depends on the version.
+// The order of the parameters in the model's set depends on the version.
 template <class Model>
 void addAll(typename Model::Overlay& model, const ndBOMParameters<Model>& added) {
   if (!added.column.isNull()) insertFamilyItem(model, added.column, added.cells);
@@ -291,7 +292,7 @@ bool extractBOMData(const xrchandle<Model>& model, ndBOMContents& found) {
   found = {};
   found.data.commonNames = xnew<xstringdictionary>();
   if (!isUsable(model)) return false;
-  // Null when no component has a value of that kind.
+  // Returns null when no component has a value of this kind.
   const auto read = [&](const char* name, auto split) {
     const auto names = xnew<xstringdictionary>();
     const auto values = split(collectComponentParameters(model, name), names);

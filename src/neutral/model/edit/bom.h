@@ -1,7 +1,8 @@
-// Data for the bill of material, which hosts keep in parameters of models and their components: reading
-// it, taking it out of a model, and putting it in. In J03 and L01 only bulk items have quantities.
+// Data for the bill of material, which hosts store in parameters of models and their components. It
+// can be read, removed from a model, and added to one. In J03 and L01, only bulk items have
+// quantities.
 //
-// The model that is given stays as it is. The answer is an overlay of it, or the model itself when there
+// The given model is never changed. The result is an overlay of it, or the model itself when there
 // was nothing to do or its family table is endless.
 #pragma once
 
@@ -9,38 +10,41 @@
 #include "neutral/model/edit/models.h"
 
 struct ndBOMData {
-  xrchandle<xstringdictionary> commonNames;    // by name of the instance or model
-  xstring quantityType;                        // of the model; null for none
-  xrchandle<xstringdictionary> quantityTypes;  // these by component (see dependencies.h)
+  xrchandle<xstringdictionary> commonNames;  // by name of the instance or model
+  xstring quantityType;                      // quantity type of the model; null for none
+  // The following dictionaries are by component (see dependencies.h).
+  xrchandle<xstringdictionary> quantityTypes;
   xrchandle<xrealdictionary> quantities;
   xrchandle<xstringdictionary> units;
 };
 
-// Models of J03, L01, L03, L05 and P50. `data` may be null, and so may `lengthToSI`, which only L01
-// writes: the metres in the model's unit, 0 when it doesn't say. Whoever asks for them gets the model in
-// metres.
+// Removes the data from a model of J03, L01, L03, L05 or P50 and stores it in `data`, which may be
+// null. For L01, `lengthToSI` becomes the metres in the model's unit, or 0 when the model doesn't
+// say. When it isn't null, the result is converted to metres.
 template <class Model>
 xrchandle<Model> stripBOMParameters(const xrchandle<Model>& model, ndBOMData* data = nullptr,
                                     double* lengthToSI = nullptr);
 
-// `componentNames` has common names by the full names of the components' models: "BOLT<FAMILY>.PRT".
+// Adds the data to a model. `componentNames` has common names by the full names of the components'
+// models, such as "BOLT<FAMILY>.PRT".
 //
-// `lengthToSI` brings an L01 model from metres to its own unit: 1 leaves it, 0 takes all places
-// away. Later versions keep it as a parameter, beside other data: 0 for none. J03 ignores it.
+// `lengthToSI` converts an L01 model from metres to its own unit: 1 changes nothing, 0 removes all
+// placements. Later versions store it as a parameter when there is other data; 0 means none. J03
+// ignores it.
 template <class Model>
 xrchandle<Model> applyBOMParameters(const xrchandle<Model>& model, const ndBOMData& data,
                                     const xrchandle<xstringdictionary>& componentNames,
                                     double lengthToSI);
 
-// J01 has common names of components only.
+// In J01, only components have common names.
 xrchandle<ND_Model_J01> stripComponentCommonNamesJ01(const xrchandle<ND_Model_J01>& model);
 xrchandle<ND_Model_J01> applyComponentCommonNamesJ01(
     const xrchandle<ND_Model_J01>& model, const xrchandle<xstringdictionary>& componentNames);
 
 // ---- The parameters that carry the data, in dictionaries
 //
-// Null when there is nothing to go through: no list of components, or a dictionary that never held
-// anything.
+// The functions return null when the model has no list of components, or the given dictionary never
+// contained anything.
 
 template <class Model>
 using ndParameterOf = std::conditional_t<
@@ -51,7 +55,7 @@ using ndParameterDict = std::conditional_t<std::is_same_v<Parameter, ND_Paramete
                                            ND_ParameterDict, xtcdictionary<xrchandle<Parameter>>>;
 using ndParamSetDict = xtcdictionary<xrchandle<ND_ParamSet_K01>>;
 
-// A new parameter called `name` for each value, by the same keys.
+// Create a parameter called `name` for each value, with the same keys.
 xrchandle<ndParameterDict<ND_Parameter_J03>> makeRealParameterDictJ03(
     const xstring& name, const xrchandle<xrealdictionary>& values);
 xrchandle<ndParameterDict<ND_Parameter_K01>> makeRealParameterDictK01(
@@ -61,7 +65,8 @@ xrchandle<ndParameterDict<ND_Parameter_J03>> makeStringParameterDictJ03(
 xrchandle<ndParameterDict<ND_Parameter_K01>> makeStringParameterDictK01(
     const xstring& name, const xrchandle<xstringdictionary>& values);
 
-// The way back, for those that have a value of that kind. `names` gets the names of these parameters.
+// Return the values of those parameters that have a value of this kind, with the same keys. `names`
+// gets the names of these parameters.
 template <class Parameters>
 xrchandle<xrealdictionary> splitRealParameters(const xrchandle<Parameters>& parameters,
                                                const xrchandle<xstringdictionary>& names);
@@ -69,14 +74,16 @@ template <class Parameters>
 xrchandle<xstringdictionary> splitStringParameters(const xrchandle<Parameters>& parameters,
                                                    const xrchandle<xstringdictionary>& names);
 
-// By component, for L03, L05 and P50.
+// Returns the parameter sets of the components, by component. For L03, L05 and P50.
 template <class Model>
 xrchandle<ndParamSetDict> getComponentParamSets(const xrchandle<Model>& model);
-// By component, for J01 and the models above: new common names from those by the full names of models.
+// Creates new common names for the components, by component. `names` has them by the full names of
+// the components' models. For J01 and all models of stripBOMParameters.
 template <class Model>
 xrchandle<ndParameterDict<ndParameterOf<Model>>> makeComponentCommonNames(
     const xrchandle<Model>& model, const xrchandle<xstringdictionary>& names);
-// The name of that parameter for each component that has it; null when none has.
+// Returns the name of the parameter with the common name for each component that has one. Null when
+// none has.
 xrchandle<xstringdictionary> getComponentsWithCommonNameJ01(const xrchandle<ND_Model_J01>& model);
 
 // ---- The steps of reading and putting in, for all models but those of J01
@@ -85,46 +92,49 @@ template <class Model>
 using ndValueDictOf =
     std::conditional_t<ndHasJ03Parameters<Model>, ND_ValueDict_J03, ND_ValueDict_K01>;
 
-// The cells of a column by the names of instances; null when there is no such column. An instance that
-// declares it without a cell has a null value. The common name is collected from the whole table, any other
-// column only as far down as it was found first.
+// Returns the cells of a column by the names of instances, or null when there is no such column. An
+// instance that declares the column without having a cell has a null value. The common name is
+// collected from the whole table; any other column is not searched below the instances where it was
+// found first.
 template <class Model>
 xrchandle<ndValueDictOf<Model>> collectFamTableCellValues(const xrchandle<Model>& model,
                                                           const xstring& column);
-// Puts the model's own value beside them. False when it has none, or no name.
+// Adds the model's own value of the parameter to `values`. False when it has none, or the model has
+// no name.
 template <class Model>
 bool addModelParameterValue(const xrchandle<Model>& model, const xstring& parameter,
                             const xrchandle<ndValueDictOf<Model>>& values);
-// Both for the common name, as texts; never null.
+// Returns the common names of the model and its instances, as texts. Never null.
 template <class Model>
 xrchandle<xstringdictionary> collectCommonNames(const xrchandle<Model>& model);
-// By component. J03 and L01: common names of all components, anything else of bulk items.
+// Returns the parameters called `name` by component. In J03 and L01, these are common names of all
+// components, but any other parameter only of bulk items.
 template <class Model>
 xrchandle<ndParameterDict<ndParameterOf<Model>>> collectComponentParameters(
     const xrchandle<Model>& model, const xstring& name);
 
 struct ndBOMContents {
   ndBOMData data;
-  // For each kind of parameter that components have: its name by component, for
-  // removeComponentParameters.
+  // For each kind of parameter that was found in components: its name by component, as
+  // removeComponentParameters takes it.
   std::vector<xrchandle<xstringdictionary>> components;
-  double lengthToSI = 0;  // L01
+  double lengthToSI = 0;  // only for L01
 };
-// False when there is nothing.
+// Reads all data of a model. False when there is none.
 template <class Model>
 bool extractBOMData(const xrchandle<Model>& model, ndBOMContents& found);
 
-// What isn't to be added is null.
+// The parameters that applyBOMParameters adds. Those that aren't to be added are null.
 template <class Model>
 struct ndBOMParameters {
-  xrchandle<ND_Item_J03> column;  // of the family table, for common names
+  xrchandle<ND_Item_J03> column;  // column for common names in the family table
   xrchandle<ndValueDictOf<Model>> cells;
-  xrchandle<ndParameterOf<Model>> commonName, quantityType, lengthToSI;  // of the model
+  xrchandle<ndParameterOf<Model>> commonName, quantityType, lengthToSI;  // parameters of the model
   xrchandle<ndParameterDict<ndParameterOf<Model>>> quantities, units, quantityTypes,
       componentNames;  // by component
 };
 xrchandle<ND_Item_J03> makeCommonNameItem();
-// As applyBOMParameters. False when there is nothing to add.
+// Creates the parameters that applyBOMParameters adds. False when there is nothing to add.
 template <class Model>
 bool prepareBOMParameters(const xrchandle<Model>& model, const ndBOMData& data,
                           const xrchandle<xstringdictionary>& componentNames, double lengthToSI,

@@ -1,24 +1,25 @@
-// Editing the dependencies of a model (see access.h), and the components that they stand for.
+// Edits the dependencies of a model (see access.h), and the components for which they stand.
 //
-// A component is named by a text: the decimal digits of a number, or the text of a persistent id.
+// A component is identified by a text: the decimal digits of a number, or the text of a persistent
+// id.
 #pragma once
 
 #include "neutral/model/edit/parameters.h"
 #include "neutral/schema/dependency_kind.h"
 #include "neutral/schema/lumo_ids.h"
 
-// Whether both name the same model. Revisions don't count.
+// Whether two descriptors name the same model. Revisions are ignored.
 bool sameModelDescriptor(const xrchandle<ND_ModelDescriptor_J03>& a,
                          const xrchandle<ND_ModelDescriptor_J03>& b);
 
-// Ids without a value are the same only when they are one object.
+// Ids without a value are the same only if they are the same object.
 bool sameComponentId(xint a, xint b);
 bool sameComponentId(const ndLumoId& a, const ndLumoId& b);
 
 xstring componentKey(xint id);
 xstring componentKey(const ndLumoId& id);
 
-// Null for a dependency without a component.
+// Returns null for a dependency without a component.
 template <class Dependency>
 xstring componentKeyOf(Dependency& dependency) {
   if constexpr (requires { dependency.getComponentId(); }) {  // J01
@@ -32,7 +33,7 @@ xstring componentKeyOf(Dependency& dependency) {
 
 // ---- The list
 
-// Twice the same dependency gives two entries.
+// Adds a dependency. Adding the same one twice gives two entries.
 template <class X, class Dependency>
 bool addDependency(X& x, const xrchandle<Dependency>& dependency) {
   const auto dependencies = dependenciesOf(x, true);
@@ -48,8 +49,8 @@ bool addDependencies(X& x, const xrchandle<DependencySet>& added) {
   return true;
 }
 
-// Removes the first dependency of that name for which `matches` answers true. `name` is that of the
-// model or of the component.
+// Removes the first dependency with this name for which `matches` returns true. `name` is that of
+// the model or of the component.
 template <class X, class Matches>
 bool removeFirstDependency(X& x, const xstring& name, Matches matches) {
   const auto dependencies = dependenciesOf(x);
@@ -68,7 +69,7 @@ xstring nameOfTarget(const xrchandle<Descriptor>& target) {
   return xisobject(target.get()) ? target->getName() : xstring();
 }
 
-// J03: by the model alone.
+// For J03, where a dependency is found by its model alone.
 template <class X>
 bool removeDependency(X& x, const xrchandle<ND_ModelDescriptor_J03>& target) {
   return removeFirstDependency(x, nameOfTarget(target), [&](ND_Dependency_J03& dependency) {
@@ -84,8 +85,8 @@ bool removeDependencies(X& x,
   return true;
 }
 
-// L01 and later. A component is found by its id, everything else by model and type; in P50 a component
-// must fit in all three.
+// For L01 and later. A component is found by its id, any other dependency by its model and type. In
+// P50, a component has to match in all three.
 template <class X, class Id>
 bool removeDependency(X& x, const xrchandle<ND_ModelDescriptor_J03>& target, xint depType,
                       const Id& componentId) {
@@ -108,9 +109,9 @@ bool removeDependency(X& x, const xrchandle<ND_ModelDescriptor_J03>& target, xin
   });
 }
 
-// Calls `edit(view, place, dependency)` for each dependency that may have one of the names; an empty
-// name stands for all. `edit` may replace the dependency, or change the overlay that the view has at
-// its place. True when one call answered true.
+// Calls `edit(view, place, dependency)` for each dependency that may have one of the names; an
+// empty name stands for all. `edit` may replace the dependency, or change the overlay that the view
+// has at its place. Returns true when one of the calls did.
 template <class X, class Edit>
 bool editDependencies(X& x, const std::vector<xstring>& names, Edit edit) {
   const auto dependencies = dependenciesOf(x);
@@ -125,7 +126,8 @@ bool editDependencies(X& x, const std::vector<xstring>& names, Edit edit) {
   return isChanged;
 }
 
-// `converter` answers the dependency itself or another one to take its place. Null means no change.
+// Replaces each dependency by what `converter` returns for it. Null, or the dependency itself,
+// means no change.
 template <class X, class Converter>
 bool convertDependencies(X& x, Converter&& converter) {
   return editDependencies(x, {""}, [&](auto& view, int place, const auto& dependency) {
@@ -147,9 +149,9 @@ void setTargetModel(Dependency& x, const xstring& name, const xstring& library) 
   target->setLibraryName(library);
 }
 
-// `renamed` says by its old name what a model is called now. An instance whose generic is in there keeps
-// its name and gets the new library. Models of another type stay. Whether something changed; J01 always
-// answers true.
+// Updates dependencies on renamed models. `renamed` has the new descriptor of a model by its old
+// name. An instance whose generic was renamed keeps its name and gets the new library. Models of
+// another type are unchanged. Returns whether something changed; J01 always returns true.
 template <class X, class Descriptor>
 bool retargetDependencies(X& x, const xrchandle<xtcdictionary<xrchandle<Descriptor>>>& renamed) {
   const auto retarget = [&](auto& view, int place, const auto& dependency) {
@@ -186,7 +188,8 @@ bool retargetDependency(X& x, const xstring& oldName, const xrchandle<Descriptor
 
 // ---- Components
 
-// Calls `edit(overlay, value)` for each dependency whose component is a key. True when there was one.
+// Calls `edit(overlay, value)` for each dependency whose component is a key of `byComponent`. True
+// when there was one.
 template <class X, class Dictionary, class Edit>
 bool editComponents(X& x, const xrchandle<Dictionary>& byComponent, Edit edit) {
   if (!xisobject(byComponent.get())) return false;
@@ -200,7 +203,8 @@ bool editComponents(X& x, const xrchandle<Dictionary>& byComponent, Edit edit) {
   return editDependencies(x, ndNamesIn(*byComponent), editOne);
 }
 
-// Both answer whether there was such a component, even if its set refused the parameter or lacked it.
+// These functions return whether there was such a component, even if its set refused the parameter
+// or didn't have it.
 template <class X, class Dictionary>
 bool addComponentParameters(X& x, const xrchandle<Dictionary>& parameters) {
   return editComponents(x, parameters, [](auto& dependency, const auto& parameter) {
@@ -213,7 +217,7 @@ bool removeComponentParameters(X& x, const xrchandle<xstringdictionary>& names) 
       x, names, [](auto& dependency, const xstring& name) { removeParameter(dependency, name); });
 }
 
-// J03: a placeholder, with -1 for all numbers, for components that are missing.
+// For J03: gives a dependency without a component a placeholder, in which all numbers are -1.
 bool ensureComponent(ND_Dependency_J03_m& dependency);
 
 template <class X>

@@ -91,7 +91,7 @@ TYPED_TEST(ModelEdits, OfParametersDoWhatAListDoes) {
       ASSERT_EQ(parameterTexts(*model), expected);
     }
     EXPECT_EQ(parameterTexts(*host), before);
-    host->setParameters(model->getParameters());  // taken over
+    host->setParameters(model->getParameters());  // the next edits start from the result
   }
 }
 
@@ -260,7 +260,7 @@ TYPED_TEST(TableEdits, OfCellsDoWhatAMapDoes) {
                                xrchandle<Dict>(values)));
   EXPECT_EQ(columns(shown->getChildren()->get(0)), 3u);
 
-  // Children come before their parents, each looked up once.
+  // Renaming A to B and C to A at once doesn't rename C twice.
   const auto renamed = xnew<xstringdictionary>();
   renamed->put("A", "B");
   renamed->put("C", "A");
@@ -316,7 +316,7 @@ TEST(ModelEdits, GiveParametersValuesOfAnyKind) {
   EXPECT_EQ(parameters->get(1)->getValue()->getValue()->getReal(), 5);
 }
 
-// After a few edits names are found by an index.
+// After a few edits, names are found through an index, which has to notice a new list.
 TEST(ModelEdits, SeeAListThatWasAssigned) {
   const auto makeList = [](const char* prefix) {
     const auto list = xnew<ND_ParamArray_K01>();
@@ -335,7 +335,7 @@ TEST(ModelEdits, SeeAListThatWasAssigned) {
   EXPECT_FALSE(assignParameterValue(*model, "A30", value));
 }
 
-// Each generic stands twice in the one above it: few objects, but many instances.
+// Each generic has the one below it as a child twice: few objects, but 2^59 instances.
 TEST(TableEdits, RefuseATableThatUnfoldsWithoutEnd) {
   auto instance = xnew<ND_Instance_L03_i>();
   for (int level = 1; level < 60; level++) {

@@ -64,15 +64,15 @@ Path appendToPath(const Path& path, const xstring& name) {
   return longer;
 }
 
-// What is to happen to one model, or to one instance in its family table.
+// A change that is requested for one model, or for one instance in its family table.
 struct Record {
   Path path;
-  Values values;                               // to assign, or
-  xrchandle<ND_ParamArray> parameters;         // to add to models of J03 and L01, or
-  xrchandle<ND_ParamArray_K01> parametersK01;  // to later ones
+  Values values;                               // values to assign, if any
+  xrchandle<ND_ParamArray> parameters;         // parameters to add to a J03 or L01 model, if any
+  xrchandle<ND_ParamArray_K01> parametersK01;  // parameters to add to a later model, if any
   Values newCells;                // those of `values` that the instance has no cell for yet
-  int model = -1, instance = -1;  // places in the list of names; -1: none
-  bool isTop = true;              // asked for, not passed on to an instance below
+  int model = -1, instance = -1;  // indices in the list of names; -1: none
+  bool isTop = true;              // requested itself, not because of an instance above
 };
 
 std::string textOf(const Record& record) {
@@ -104,7 +104,7 @@ auto topOf(const Model& model) {
   return xisobject(table.get()) ? table->getTopParent() : Instance();
 }
 
-// A cell of the instance's own, whose column it didn't declare.
+// Whether the instance has a cell in a column that it didn't declare.
 template <class Instance>
 bool hasInheritedColumn(const xrchandle<Instance>& instance, const xstring& name) {
   const auto cells = instance->getCellValues();
@@ -112,7 +112,7 @@ bool hasInheritedColumn(const xrchandle<Instance>& instance, const xstring& name
          !hasItemNamed(name, instance->getItems());
 }
 
-// Which names are new to the instance; null when none is.
+// Returns those values for which the instance has no cell yet, or null when there are none.
 template <class Instance>
 Values splitPlainValues(const xrchandle<Instance>& instance, const Values& values) {
   const auto plain = xnew<ND_SimpleValueDict_J03>();
@@ -122,7 +122,7 @@ Values splitPlainValues(const xrchandle<Instance>& instance, const Values& value
   return plain->count() > 0 ? plain : nullptr;
 }
 
-// Which parameters may be changed, in the order of the names. `acceptsNew` lets names pass that the
+// Returns for each name whether the parameter may be changed. `acceptsNew` allows names that the
 // model doesn't have.
 template <class Model>
 std::vector<bool> checkParameters(const named_model_xrchandle<Model>& model, const Path& path,
@@ -148,7 +148,8 @@ std::vector<bool> checkParameters(const named_model_xrchandle<Model>& model, con
     int answer = unknown;
     if (!name.IsNull()) known->get(name, &answer);
     bool passes = answer == allowed || (answer == unknown && acceptsNew && !isGiven(path));
-    if (passes && isGiven(path) && !instance.isNull()) {  // only columns differ between instances
+    // Instances can only differ in their columns.
+    if (passes && isGiven(path) && !instance.isNull()) {
       passes = xisobject(columns.get()) ? hasItemNamed(name, columns)
                                         : hasInheritedColumn(instance, name);
     }
@@ -161,7 +162,7 @@ bool allTrue(const std::vector<bool>& answers) {
   return !answers.empty() && std::all_of(answers.begin(), answers.end(), [](bool a) { return a; });
 }
 
-// A new parameter must be of the same type as the column of its name.
+// Whether every new parameter has the same type as the column with its name.
 template <class Model, class Parameters>
 bool fitsColumns(const Model& model, const Parameters& parameters) {
   const auto top = topOf(model);
@@ -177,7 +178,8 @@ bool fitsColumns(const Model& model, const Parameters& parameters) {
   return true;
 }
 
-// A new value must be of the parameter's kind. Only an instance can have none, and inherits then.
+// Whether every new value is of the parameter's kind. Only an instance can have no value; it then
+// inherits one.
 template <class Model>
 bool fitsParameters(const Model& model, const Path& path, const Values& values) {
   for (const auto& parameter : parametersIn(model->getParameters())) {
@@ -205,7 +207,8 @@ bool addRecorded(const Record& record, Overlay& target) {
   }
 }
 
-// Whether the stored models still take the whole change: they may differ from those it was checked with.
+// Whether the stored models still accept the whole change. They may differ from those against which
+// it was checked.
 template <class Overlay>
 bool canAssign(const Record& record, const xrchandle<Overlay>& target,
                const xrchandle<Overlay>& generic) {
@@ -224,7 +227,7 @@ bool canAssign(const Record& record, const xrchandle<Overlay>& target,
 
   xrchandle<ND_ItemSeq_J03> columns;
   const auto instance = findFamilyInstance(generic->getFamTable(), record.path, columns);
-  if (instance.isNull()) return record.instance < 0;  // a model may do without a table
+  if (instance.isNull()) return record.instance < 0;  // the model itself needs no table
   const auto cells = instance->getCellValues();
   if (!fitCells(record.values, cells)) return false;
   return record.instance < 0 ||
@@ -234,12 +237,14 @@ bool canAssign(const Record& record, const xrchandle<Overlay>& target,
           }));
 }
 
-// `generic` has the family table; it is null for a model without a key.
+// Carries out a recorded assignment. `generic` has the family table; it is null for a model without
+// a key.
 template <class Overlay>
 bool assignRecorded(const Record& record, Overlay& target, const xrchandle<Overlay>& generic) {
   if (!canAssign(record, xrchandle<Overlay>(&target), generic)) return false;
   using ValueDict = std::conditional_t<kIsJ03<Overlay>, ND_ValueDict_J03, ND_ValueDict_K01>;
-  // A null value gives the instance that of its generic; a new cell starts with it.
+  // A null value gives the instance the value of its generic, and a new cell starts with that
+  // value.
   const auto inherited = xnew<ND_SimpleValueDict_J03>();
   const auto cells = xnew<ValueDict>();
   const auto set = record.instance >= 0 && generic ? generic->getParameters() : nullptr;
@@ -418,7 +423,7 @@ class Editor : public virtual ND_ModelEditor_L05 {
     return place;
   }
 
-  // To all instances below that don't have values of their own.
+  // Records the change for all instances below that don't have values of their own.
   template <class Model, class Instance>
   void passOn(const Model& model, const xrchandle<Instance>& instance, const Record& record) {
     if (!xisobject(instance.get())) return;
@@ -436,13 +441,13 @@ class Editor : public virtual ND_ModelEditor_L05 {
   }
 
   const uint32_t level_;
-  std::vector<xstring> keys_;                                  // of models and instances
-  Path names_ = xnew<xstringsequence>();                       // the same for clients
-  xrchandle<xintdictionary> places_ = xnew<xintdictionary>();  // where each stands there
+  std::vector<xstring> keys_;                                  // keys of models and instances
+  Path names_ = xnew<xstringsequence>();                       // the same keys, for clients
+  xrchandle<xintdictionary> places_ = xnew<xintdictionary>();  // index of each key
   std::vector<Record> records_;
 };
 
-// The operations for one version of models, on top of those for others.
+// Adds the operations for one version of models to those of `Base`.
 template <class Base, class Model, class Parameter, class ParamArray, class Storage>
 class EditorFor : public Base {
  public:

@@ -1,8 +1,8 @@
-// Editing family tables, through a model, a table or an instance (see access.h).
+// Edits family tables, through a model, a table or an instance (see access.h).
 //
-// A path names instances as in neutral/model/family_table.h. Changing one instance copies those on
-// its path only; columns and renamings may concern the whole table: they copy its generics and the
-// instances that change, and refuse an endless one.
+// Paths are as in neutral/model/family_table.h. Changing one instance copies only the instances on
+// its path. Columns and renamings may concern the whole table: they copy its generics and the
+// instances that change, and refuse an endless table.
 #pragma once
 
 #include "neutral/model/edit/access.h"
@@ -10,7 +10,7 @@
 #include "neutral/model/parameters.h"
 #include "neutral/model/values.h"
 
-// The place of the first element of that name, -1 when there is none.
+// Returns the index of the first element with this name, or -1.
 template <class View>
 int indexOfNamed(View& view, const xstring& name) {
   int found = -1;
@@ -26,7 +26,8 @@ int indexOfNamed(View& view, const xstring& name) {
 
 using ndColumns = xtcseq_m<ND_ItemSeq_J03>;
 
-// The copy of the instance at the path, and the columns that the one above it declares.
+// Returns the copy of the instance at the path, and sets `columns` to those that the instance above
+// it declares.
 template <class X>
 auto instanceAt(X& x, const xrchandle<xstringsequence>& path, xrchandle<ndColumns>& columns) {
   auto instance = topInstanceOf(x);
@@ -39,7 +40,7 @@ auto instanceAt(X& x, const xrchandle<xstringsequence>& path, xrchandle<ndColumn
   return instance;
 }
 
-// isEndless for the copy of an instance. Looks at generics only where they were copied before.
+// Whether the tree of a copied instance is endless. This doesn't make any further copies.
 template <class Instance>
 bool isEndlessCopy(Instance& instance, int depth = ndExtent::kDeepest) {
   if (depth == 0) return true;
@@ -53,9 +54,10 @@ bool isEndlessCopy(Instance& instance, int depth = ndExtent::kDeepest) {
   });
 }
 
-// Calls `edit(copy, above)` for an instance, then for all generics below it and for the others for which
-// `concerns` answers true. Generics come before their children, who get the answer as `above`. `names`
-// must find them all: by their names and ndFilledList, or by an empty name.
+// Calls `edit(copy, above)` for an instance, then for all generics below it and for other instances
+// for which `concerns` returns true. Generics come before their children, for which `above` is the
+// result of the generic. `names` has to find all of them: by their names and ndFilledList, or by an
+// empty name.
 template <class Instance, class Concerns, class Edit>
 void editInstancesFrom(Instance& instance, const std::vector<xstring>& names,
                        const Concerns& concerns, const Edit& edit, bool above = false) {
@@ -71,8 +73,8 @@ void editInstancesFrom(Instance& instance, const std::vector<xstring>& names,
   });
 }
 
-// The same from the top of a table, for all instances whose name is a key. False without a table, and
-// for an endless one.
+// Calls `edit`, from the top of a table, for all generics and for other instances whose name is a
+// key. False when there is no table or it is endless.
 template <class X, class Names, class Edit>
 bool editNamedInstances(X& x, const xrchandle<Names>& byName, const Edit& edit) {
   const auto top = topInstanceOf(x);
@@ -87,7 +89,7 @@ bool editNamedInstances(X& x, const xrchandle<Names>& byName, const Edit& edit) 
   return true;
 }
 
-// A new top instance for a table.
+// Replaces the top instance of a table.
 template <class Table, class Instance>
 bool setTopParent(Table& x, const xrchandle<Instance>& top) {
   const auto table = modified(x);
@@ -98,7 +100,7 @@ bool setTopParent(Table& x, const xrchandle<Instance>& top) {
 
 // ---- Cells
 
-// Changes the cells that are there, removes those whose new value is null, and adds those that
+// Changes existing cells, removes those whose new value is null, and adds cells in columns that
 // `columns` has.
 template <class Instance, class ValueDict>
 void mergeCellValues(Instance& instance, const xrchandle<ValueDict>& values,
@@ -115,8 +117,9 @@ void mergeCellValues(Instance& instance, const xrchandle<ValueDict>& values,
   }
 }
 
-// The top instance has no columns above it, so only cells that are there change. False, and nothing
-// changes, when a value isn't of the kind of its cell: a text never takes the place of a number.
+// Changes the cells of an instance. The top instance has no columns above it, so only its existing
+// cells change. False, without a change, when a value isn't of the kind of its cell: a text never
+// replaces a number.
 template <class X, class ValueDict>
 bool setCellValues(X& x, const xrchandle<xstringsequence>& path,
                    const xrchandle<ValueDict>& values) {
@@ -137,8 +140,8 @@ bool setCellValue(X& x, const xrchandle<xstringsequence>& path, const xstring& c
   return setCellValues(x, path, values);
 }
 
-// Gives the cells that are there new contents; they keep their kinds, tolerances and units. Null
-// removes a cell. True when one changed.
+// Gives existing cells new contents; their kinds, tolerances and units are unchanged. A null value
+// removes the cell. True when a cell has got a new value.
 template <class X>
 bool assignCellValuesAtPath(X& x, const xrchandle<xstringsequence>& path,
                             const xrchandle<ND_SimpleValueDict_J03>& values) {
@@ -163,7 +166,8 @@ bool assignCellValuesAtPath(X& x, const xrchandle<xstringsequence>& path,
   return isChanged;
 }
 
-// L03 and later: gives real cells the units of the values, and leaves their numbers.
+// For L03 and later: gives cells with real numbers the units of `values`, without changing the
+// numbers.
 template <class X>
 bool assignCellUnits(X& x, const xrchandle<xstringsequence>& path,
                      const xrchandle<ND_ValueDict_K01>& values) {
@@ -194,8 +198,8 @@ bool setVerifyStatusAtPath(X& x, const xrchandle<xstringsequence>& path) {
 
 // ---- Columns
 
-// Adds a column with the cells that `values` has for the names of instances. The topmost generic with an
-// entry declares it; the common name is declared by all generics that have one.
+// Adds a column, with cells for the instances whose names `values` has. The topmost generic with an
+// entry declares the column; the common name is declared by all generics with an entry.
 template <class X, class ValueDict>
 bool insertFamilyItem(X& x, const xrchandle<ND_Item_J03>& item,
                       const xrchandle<ValueDict>& values) {
@@ -214,7 +218,7 @@ bool insertFamilyItem(X& x, const xrchandle<ND_Item_J03>& item,
   });
 }
 
-// With all cells, in all instances.
+// Removes a column with all its cells, in all instances.
 template <class X>
 bool removeColumn(X& x, const xstring& name) {
   const auto top = topInstanceOf(x);
@@ -235,7 +239,7 @@ bool removeColumn(X& x, const xstring& name) {
 
 // ---- Names
 
-// From old names to new ones, each instance once.
+// Renames instances. `names` has the new names by the old ones. Each instance is renamed only once.
 template <class X>
 bool renameInstances(X& x, const xrchandle<xstringdictionary>& names) {
   bool isChanged = false;

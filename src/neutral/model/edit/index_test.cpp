@@ -1,5 +1,5 @@
-// Edits of lists that are long enough to be searched through an index, while others write into the same
-// objects and lists by hand. What readers see before an edit says what it has to do.
+// Edits lists that are long enough for an index, while the same lists and their objects are also
+// changed directly. The expected result follows from the list's content before each edit.
 #include <gtest/gtest.h>
 
 #include <random>

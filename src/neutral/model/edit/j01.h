@@ -1,7 +1,8 @@
-// Editing models of the first version, J01, whose parameters lie in a dictionary by name.
+// Edits models of the first version, J01, whose parameters are in a dictionary by name.
 //
-// Names are unique here: adding refuses one that is there. Dependencies are edited as in the other
-// versions (dependencies.h), but removed by the model that they name, all at once.
+// Names are unique, so a parameter can't be added when there is one of that name. Dependencies are
+// edited as in the other versions (dependencies.h), except that removing a model removes all
+// dependencies on it.
 #pragma once
 
 #include "neutral/model/edit/dependencies.h"
@@ -41,7 +42,7 @@ bool removeParameters(X& x, const xrchandle<xstringsequence>& names) {
   return true;
 }
 
-// The value is shared.
+// Sets the value of a parameter. The value is shared, not copied.
 template <class Parameter>
 void setValue(Parameter& x, const xrchandle<ND_ParamValue_J01>& value) {
   const auto parameter = modified(x);
@@ -64,7 +65,7 @@ bool setParameterValues(X& x, const xrchandle<Values>& values) {
 
 // ---- Dependencies
 
-// Whether both name the same model. The type counts, the subtype doesn't.
+// Whether two descriptors name the same model. The type is compared, the subtype isn't.
 bool sameModelDescriptor(const xrchandle<ND_ModelDescriptor_J01>& a,
                          const xrchandle<ND_ModelDescriptor_J01>& b);
 
@@ -102,7 +103,7 @@ bool removeDependency(X& x, const xrchandle<ND_ModelDescriptor_J01>& target) {
 
 // ---- Instances
 
-// Of a model or a family table.
+// Adds an instance to a model or a family table.
 template <class X>
 bool addInstanceRel(X& x, const xrchandle<ND_GenericInstanceRelationship_J01>& instance) {
   const auto instances = viewIn(

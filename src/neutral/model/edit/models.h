@@ -6,8 +6,9 @@
 #include "neutral/model/edit/family_table.h"
 #include "neutral/model/models.h"
 
-// A null library keeps the old one. Through an overlay, the generic in the model's family table is
-// renamed too, in capital letters; a copy leaves its table.
+// Renames a model. A null library keeps the old one. When `x` is an overlay, the generic in the
+// model's family table is renamed too, in capital letters. When it is a copy, its table is
+// unchanged.
 template <class X>
 bool renameModel(X& x, const xstring& name, const xstring& library) {
   const auto model = modified(x);
@@ -27,5 +28,5 @@ bool renameModel(X& x, const xstring& name, const xstring& library) {
 
 bool setBoundingBox(ND_Model_L01_m& model, const xrchandle<ND_BoundingBoxMatrix>& box);
 
-// The box and the places of the components. A factor that isn't above 0 takes them away.
+// Scales the bounding box and the placements of the components. A factor of 0 or less removes them.
 void scaleModelL01(ND_Model_L01_m& model, double factor, bool normalise);

@@ -1,7 +1,7 @@
-// Editing the parameters of a model, a dependency or a set (see access.h).
+// Edits the parameters of a model, a dependency or a set (see access.h).
 //
-// A name may stand there more than once: adding doesn't look for it, removing takes the first one.
-// J03 sets are made when they are missing; K01 sets aren't, and then nothing is added.
+// A name may occur more than once: adding a parameter doesn't look for its name, and removing takes
+// the first one. A missing J03 set is created. When a K01 set is missing, nothing is added.
 #pragma once
 
 #include "neutral/model/edit/access.h"
@@ -38,7 +38,7 @@ bool removeParameter(X& x, const xstring& name) {
   });
 }
 
-// False without a set of parameters.
+// False when there is no set of parameters.
 template <class X>
 bool removeParameters(X& x, const xrchandle<xstringsequence>& names) {
   if (parametersOf(x).isNull()) return false;
@@ -50,7 +50,7 @@ bool removeParameters(X& x, const xrchandle<xstringsequence>& names) {
 
 // ---- Values
 
-// Keeps the tolerance and the unit.
+// Sets the simple value of a parameter. Its tolerance and unit are unchanged.
 template <class Parameter>
 void setValue(Parameter& x, const xrchandle<ND_SimpleValue_J03>& value) {
   const auto parameter = modified(x);
@@ -61,15 +61,15 @@ void setValue(Parameter& x, const xrchandle<ND_SimpleValue_J03>& value) {
   }
   parameter->Value->setValue(value);
 }
-// Shares the value, with its tolerance and unit.
+// Replaces the whole value, with its tolerance and unit. The new value is shared, not copied.
 template <class Parameter>
 void setValue(Parameter& x, const xrchandle<ND_Value_K01>& value) {
   const auto parameter = modified(x);
   if (!parameter.isNull()) parameter->Value = xnew<ND_Value_K01_m>(value);
 }
 
-// Calls `visit(view, place, value)` for every parameter whose name is a key of the dictionary, until
-// it answers true: then so does this function.
+// Calls `visit(view, place, value)` for every parameter whose name is a key of the dictionary,
+// until a call returns true. Returns whether one did.
 template <class X, class Dictionary, class Visit>
 bool visitParametersIn(X& x, const xrchandle<Dictionary>& values, Visit visit) {
   const auto parameters = parametersOf(x);
@@ -83,9 +83,10 @@ bool visitParametersIn(X& x, const xrchandle<Dictionary>& values, Visit visit) {
   });
 }
 
-// Gives every parameter whose name is a key the value there, of whatever kind; null leaves it without
-// one. True when there was such a parameter. `values` is a dictionary of simple values or, for K01
-// parameters, of values. The editor (editor.h) refuses a value of another kind than the old one.
+// Gives every parameter whose name is a key of `values` the value with that key, of whatever kind;
+// null removes the parameter's value. True when there was such a parameter. `values` contains
+// simple values or, for K01 parameters, whole values. The editor (editor.h) refuses a value of
+// another kind than the old one.
 template <class X, class Dictionary>
 bool assignParameterValues(X& x, const xrchandle<Dictionary>& values) {
   bool isChanged = false;

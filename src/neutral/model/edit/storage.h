@@ -1,7 +1,7 @@
-// L01 models as the storage of an editor whose client knows J03 models only.
+// Presents L01 models as the storage of an editor whose client only knows J03 models.
 //
-// The editor gets copies of all of them, whatever it asks for: give them in the order of its names
-// (getModelNames).
+// The editor always gets copies of all models, whatever names it asks for. So pass the models in
+// the order of the editor's names (getModelNames).
 #pragma once
 
 #include "neutral/schema/records.h"

@@ -1,4 +1,5 @@
-// Models in which some object was never set: a marker stands there that nothing may be read through.
+// Edits models in which an object was never set. A marker stands in its place, from which nothing
+// may be read.
 #include <gtest/gtest.h>
 
 #include "neutral/model/asm_structure.h"
@@ -9,7 +10,8 @@
 
 namespace {
 
-// A model with one of everything. `unset` puts the marker in the place of one object after the other.
+// A model with one object of each kind. Each function in `unset` replaces one of them by the
+// marker.
 template <class Model>
 struct Example {
   using List = typename decltype(xrchandle<Model>()->getDependencies())::element_type;
@@ -106,7 +108,7 @@ struct Example {
   }
 };
 
-// Hands out one model for every name.
+// Returns the same model for every name.
 struct Storage : ND_Storage_L05 {
   explicit Storage(const xrchandle<ND_Model_L05>& model) : model(model) {}
   NamedModels_L05 retrieveModelsL05(xrchandle<xstringsequence> names) override {

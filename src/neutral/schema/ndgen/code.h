@@ -5,7 +5,7 @@
 
 #include "neutral/schema/ndgen/schema.h"
 
-// `format` with the texts in the place of its dollars.
+// Returns `format` with each "$" replaced by the next text.
 template <class... Texts>
 std::string fill(std::string_view format, const Texts&... texts) {
   std::string result;
@@ -21,11 +21,11 @@ std::string fill(std::string_view format, const Texts&... texts) {
   return result;
 }
 
-// What descriptors are made for, and what a collection is of: "xint", "ND_Style_L01".
+// Returns the C++ type that descriptors and collections are made for: "xint", "ND_Style_L01".
 std::string described(const Schema& schema, const std::string& type);
-// How a value is passed: "xint", "xrchandle<ND_Style_L01>".
+// Returns the C++ type with which a value is passed: "xint", "xrchandle<ND_Style_L01>".
 std::string passed(const Schema& schema, const std::string& type);
-// " = xintNil" and the like behind a field that needs it.
+// Returns the initial value of a field, such as " = xintNil", or an empty text when it needs none.
 std::string unset(const Attribute& attribute);
 
 // A text that grows line by line.

@@ -1,6 +1,6 @@
-// ndgen FOLDER FILE.nds... makes the C++ classes of a schema.
+// ndgen FOLDER FILE.nds... generates the C++ classes of a schema.
 //
-// A file whose text stays the same isn't touched, so that little is compiled again.
+// A file whose text hasn't changed isn't written, so that little has to be compiled again.
 #include <cstdio>
 #include <filesystem>
 #include <fstream>

@@ -38,12 +38,12 @@ bool isNumber(const std::string& text) {
 
 std::string quoted(const std::string& text) { return '"' + text + '"'; }
 
-// What is wrong with a line; the reader adds the place.
+// A mistake in a line. The reader adds the place.
 struct Mistake {
   std::string text;
 };
 
-// One file, line by line.
+// Reads one schema file, line by line.
 class Reader {
  public:
   explicit Reader(SchemaFile& file) : file_(file) {}
@@ -214,7 +214,7 @@ class Reader {
   Place place_;
   std::string module_, prefix_;
   std::string comment_;   // above the next line
-  Type* type_ = nullptr;  // whose lines are read
+  Type* type_ = nullptr;  // the type whose lines are being read
 };
 
 }  // namespace

@@ -7,47 +7,47 @@
 //       op bool addEntry(LumoId_L05 from)   a further operation, its body written by hand
 //       state ndIdTable                     the data class keeps one of these for such bodies
 //       fields Name Id ...                  what the constructor takes, when not all in their order
-//       short Name Id ...                   a further constructor; it copies what is marked `copied`
+//       short Name Id ...                   a further constructor; it also sets `copied` ones
 //   union SimpleValue_J03
 //       1 Bool bool                         a variant behind its label
 //   sequence VMCombStateList_L05 of VMCombState_L05
 //   dictionary ValueDict_J03 of Value_J03 [optional]
 //   include HEADER                          for the bodies of this file
-//   include HEADER TYPE...                  a hand-written header and its types, which `op` lines use
+//   include HEADER TYPE...                  a hand-written header and its types for `op` lines
 //
-// Types: int, bool, real, string, collections of them (intseq, stringdict, ...) and all types of the
-// schema, which are named without their module.
+// Types: int, bool, real, string, collections of them (intseq, stringdict, ...) and all types of
+// the schema, which are named without their module.
 //
 // Marks of attributes:
 //   optional   may be nil
 //   set        the interface has a setter, not the data class alone
-//   derived    isn't stored: the function nd<Attribute> answers it
+//   derived    isn't stored: the function nd<Attribute> computes it
 //   lazy       an object that may be converted when it is first asked for
 //              (neutral/runtime/lazy_attributes.h)
-//   key        lists are searched for it (neutral/runtime/list_index.h): for the text or number, for the
-//              keys of the object, or for a collection that isn't empty; but for the text of toString
-//              when the type has that operation
+//   key        lists can be searched by it (neutral/runtime/list_index.h): by the text or number,
+//              by the keys of the object, or by whether the collection has elements. When the type
+//              has the operation toString, lists are searched by its text instead
 //   else NAME  the constructor takes the text of NAME in place of an empty one
 //
 // Marks of types:
 //   interface  has no data class
-//   uncounted  isn't counted
-//   getters    a union whose interface can't be written
+//   uncounted  its objects have no reference count
+//   getters    a union whose interface has no setters
 //   fresh N    a new union has this label, and the variant if it is an object
-//   named      the data class answers castToByName
-//   filled     a new one has an empty collection; a blank one has none
+//   named      the data class implements castToByName
+//   filled     a new object has an empty collection; a blank object has none
 //
 // Types that can be edited have an overlay and a copy (neutral/runtime/overlay.h). Marks of types:
 //   editable   the copy holds overlays of its parts
 //   leaf       the copy holds plain values
-//   empty      over nothing there is an empty copy
+//   empty      without an object underneath, there is an empty copy
 // Marks of their attributes:
-//   shared     is held as it is although its type is editable
-//   direct     the copy hands out the overlay itself
-//   copied     the function ndCopied<Attribute> answers it for the original; in types with derived
-//              attributes, for what the constructor gets, too
-// The body of `hand overlay FUNCTION` or `hand copy FUNCTION` is written by hand, and the copy keeps
-// nothing for such a getter.
+//   shared     the copy holds the object itself, not an overlay, although its type is editable
+//   direct     the copy returns the overlay itself
+//   copied     the function ndCopied<Attribute> computes it from the original and, in types with
+//              derived attributes, also from what the constructor gets
+// The functions in `hand overlay FUNCTION` and `hand copy FUNCTION` are written by hand. A copy has
+// no field for such a getter.
 #pragma once
 
 #include <map>
@@ -62,11 +62,11 @@ struct Place {
   int line = 0;
 };
 
-// Comments are whole lines without their slashes, each with its line end.
+// Comments are stored as whole lines without their slashes, each with its line end.
 struct Attribute {
   Place place;
   std::string name, type, comment;
-  int label = 0;          // in unions
+  int label = 0;          // of a union's variant
   std::string otherwise;  // the attribute behind `else`
   std::set<std::string> marks;
   bool is(const char* mark) const { return marks.contains(mark); }
@@ -76,7 +76,7 @@ struct Operation {
   Place place;
   std::string name, result, comment;
   std::vector<std::pair<std::string, std::string>> parameters;  // type and name
-  bool optional = false;  // on an interface: the inherited body answers null or false
+  bool optional = false;  // in an interface: the inherited body returns null or false
 };
 
 struct Type {
@@ -109,7 +109,7 @@ struct Include {
 
 struct SchemaFile {
   std::string name;     // "states"
-  std::string comment;  // at its head
+  std::string comment;  // the comment at the beginning of the file
   std::vector<Include> includes;
   std::vector<std::unique_ptr<Type>> types;
 };
@@ -123,11 +123,11 @@ class Schema {
   std::vector<std::string> errors;  // "states.nds:12: what is wrong"
 
   const Type* find(const std::string& name) const;  // null for the basic types
-  // Its bases from the root down, then the type itself.
+  // Returns the bases of a type from the root down, then the type itself.
   std::vector<const Type*> line(const Type& type) const;
   // Whether the type or one of its bases has keys.
   bool hasKeys(const Type& type) const;
-  // Whether it has the operation toString, or inherits it.
+  // Whether the type has or inherits the operation toString.
   bool hasText(const Type& type) const;
 
  private:
@@ -139,7 +139,7 @@ class Schema {
   std::set<std::string> outside_;  // types of hand-written headers
 };
 
-// The C++ type behind a basic name or a collection of basic values, empty for others: "int" gives
-// "xint", "intseq" "xintsequence".
+// Return the C++ type of a basic name or of a collection of basic values, and an empty text for
+// others: "int" gives "xint", "intseq" gives "xintsequence".
 std::string basicValue(const std::string& type);
 std::string basicCollection(const std::string& type);

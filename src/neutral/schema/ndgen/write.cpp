@@ -37,12 +37,13 @@ class ClassWriter : CodeWriter {
 
   std::string described(const std::string& type) const { return ::described(schema_, type); }
   std::string passed(const std::string& type) const { return ::passed(schema_, type); }
-  // For operations, which may use "void" and types of hand-written headers.
+  // Returns the C++ type for operations, which may also use "void" and types of hand-written
+  // headers.
   std::string passedToOperation(const std::string& type) const {
     if (type == "bool") return type;
     return described(type).empty() ? type : passed(type);
   }
-  // Leading underscores belong to the compiler.
+  // Leading underscores are reserved for the compiler.
   static std::string variable(const Attribute& attribute) {
     return attribute.name.substr(attribute.name.find_first_not_of('_'));
   }
@@ -60,12 +61,12 @@ class ClassWriter : CodeWriter {
   // ---- What a type has
 
   bool hasData(const Type& type) const { return !type.is("interface"); }
-  // Types that are built on it inherit the function.
+  // Whether the class declares readKeys. Types that are built on it inherit the function.
   bool readsKeys(const Type& type) const {
     const Type* base = schema_.find(type.base);
     return schema_.hasKeys(type) && !(base && schema_.hasKeys(*base));
   }
-  // The attributes with these names, its own or those of its bases.
+  // Returns the attributes with these names, of the type or of its bases.
   std::vector<const Attribute*> choose(const Type& type,
                                        const std::vector<std::string>& names) const {
     std::vector<const Attribute*> chosen;
@@ -78,7 +79,7 @@ class ClassWriter : CodeWriter {
     }
     return chosen;
   }
-  // A constructor from all values, or from `fields`.
+  // Returns the parameters of the main constructor: all values, or those that `fields` names.
   std::vector<const Attribute*> constructorValues(const Type& type) const {
     std::vector<const Attribute*> values;
     for (const Type* owner : schema_.line(type)) {
@@ -141,7 +142,7 @@ class ClassWriter : CodeWriter {
   const SchemaFile& file_;
 };
 
-// Bases before what is built on them.
+// Returns the types of the file, with bases before the types that are built on them.
 std::vector<const Type*> ClassWriter::inOrder() const {
   std::vector<const Type*> order;
   for (const auto& type : file_.types) {
@@ -222,7 +223,7 @@ std::string ClassWriter::header() {
   return std::move(out_);
 }
 
-// Generic code asks a class for its other forms.
+// Returns the declarations by which generic code finds the other classes of a type.
 std::string relatives(const Type& type) {
   std::string names = fill("  using Interface = $;\n", type.className());
   if (!type.is("interface")) names += fill("  using Data = class $_i;\n", type.className());
@@ -290,7 +291,8 @@ void ClassWriter::structHeader(const Type& type) {
   put("};\n");
 }
 
-// A name of the base that is declared again would hide the base's operations.
+// Declaring an operation hides all operations of the base with the same name, so these get a
+// `using` line.
 void ClassWriter::operationsHeader(const Type& type) {
   std::set<std::string> names;
   for (const Operation& operation : type.operations) {
@@ -319,7 +321,7 @@ void ClassWriter::unionHeader(const Type& type) {
   }
   put("};\n\n");
 
-  // The variants don't share storage: setting one leaves the others.
+  // The variants don't share storage: setting one leaves the others unchanged.
   put("class $_i : public $ {\n public:\n  $_i();\n  ~$_i() override;\n", name, name, name, name);
   put("  static $_i* createBlank();  // without any value\n", name);
   put("  xint getdiscr() override;\n  void setdiscr(xint value);\n");
@@ -388,7 +390,7 @@ void ClassWriter::structSource(const Type& type) {
   if (hasData(type)) structData(type);
 }
 
-// What the type is at run time.
+// Writes rtti(), the description of the type at run time.
 void ClassWriter::structDescription(const Type& type) {
   const std::string name = type.className();
   put("const xrtti& $::rtti() {\n", name);
@@ -416,7 +418,7 @@ void ClassWriter::structDescription(const Type& type) {
       type.is("uncounted") ? ", false" : "");
 }
 
-// The functions of the data class.
+// Writes the functions of the data class.
 void ClassWriter::structData(const Type& type) {
   const std::string name = type.className();
   put("$_i::$_i()$\n", name, name, newBody(type));
@@ -489,7 +491,8 @@ void ClassWriter::lazySource(const Type& type) {
   put("  return index;\n}\n");
 }
 
-// A getter and the setter whose name begins with `setter`. `place` is that of a lazy attribute.
+// Writes a getter, and the setter whose name begins with `setter`. `place` is the index of a lazy
+// attribute.
 void ClassWriter::access(const std::string& setter, const Attribute& attribute,
                          const std::string& place) {
   const std::string owner = setter.substr(0, setter.find("::"));
@@ -501,7 +504,8 @@ void ClassWriter::access(const std::string& setter, const Attribute& attribute,
       variable(attribute), attribute.is("key") ? " reportChange();" : "");
 }
 
-// The object that a new one has, unlike a blank one, or null.
+// Returns the attribute that contains an object when the type's object is new, but not when it is
+// blank. Null for none.
 const Attribute* ClassWriter::freshPart(const Type& type) const {
   for (const Attribute& part : type.attributes) {
     const bool isFresh = type.is("filled") || type.fresh == std::to_string(part.label);
@@ -510,7 +514,7 @@ const Attribute* ClassWriter::freshPart(const Type& type) const {
   return nullptr;
 }
 
-// Of the constructor without values.
+// Returns the body of the constructor without parameters.
 std::string ClassWriter::newBody(const Type& type) const {
   const Attribute* part = freshPart(type);
   if (!part) return " = default;";

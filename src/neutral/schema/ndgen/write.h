@@ -1,5 +1,5 @@
-// The C++ code of a schema: a header and a source for each schema file, the list of all types, and the
-// overlays of those that can be edited.
+// Generates the C++ code of a schema: a header and a source for each schema file, the list of all
+// types, and the overlays of those that can be edited.
 #pragma once
 
 #include "neutral/schema/ndgen/schema.h"

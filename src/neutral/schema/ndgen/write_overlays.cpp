@@ -1,4 +1,4 @@
-// Overlays and copies: see neutral/runtime/overlay.h.
+// Generates overlays and copies: see neutral/runtime/overlay.h.
 #include <algorithm>
 
 #include "neutral/schema/ndgen/code.h"
@@ -10,8 +10,8 @@ namespace {
 struct Part {
   const Attribute* attribute;
   std::string owner;    // the class that declares the getter
-  std::string value;    // what the getter answers
-  std::string overlay;  // class of what the copy holds in its place; empty for the value itself
+  std::string value;    // type that the getter returns
+  std::string overlay;  // class that the copy holds instead; empty for the value itself
 };
 
 class OverlayWriter : CodeWriter {
@@ -208,7 +208,7 @@ void OverlayWriter::copyAttributes(const Type& type) {
   }
 }
 
-// The one in use; the others stay unset. What has none can't be copied.
+// Copies the variant in use; the others stay unset. A union without one can't be copied.
 void OverlayWriter::copyVariant(const Type& type) {
   put("  copy->setdiscr(from.getdiscr());\n  switch (from.getdiscr()) {\n");
   for (const Attribute& variant : type.attributes) {

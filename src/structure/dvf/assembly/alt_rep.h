@@ -7,20 +7,21 @@ struct dvfAssembly;
 struct dvfAltRep {
   dvfAltRep* next;
   char* name;
-  char* id;  // the representation's number
+  char* id;  // number of the simplified representation
   char* fileName;
   float boundingBox[6];
 };
 
-// The node's representation with this id and file, made when there is none.
+// Returns the node's representation with this id and file name, and creates it if there is none.
 dvfAltRep* dvfAssemblyFindAltRep(dvfAssembly* node, const char* id, const char* fileName);
 
 dvfAltRep* dvfAltRepCreate(const char* id, const char* fileName);
-void dvfAltRepDelete(dvfAltRep* altRep);  // must be in no list
+void dvfAltRepDelete(dvfAltRep* altRep);  // must not be in a node's list
 void dvfAltRepSetName(dvfAltRep* altRep, const char* name);
 void dvfAltRepSetId(dvfAltRep* altRep, const char* id);
 void dvfAltRepSetFileName(dvfAltRep* altRep, const char* fileName);
 void dvfAltRepSetBox(dvfAltRep* altRep, const float box[6]);
 
-dvfAltRep* dvfAssemblyPushAltRep(dvfAssembly* node, dvfAltRep* altRep);  // returns the former first
+// Puts a representation first in the node's list. Returns the one that was first before.
+dvfAltRep* dvfAssemblyPushAltRep(dvfAssembly* node, dvfAltRep* altRep);
 void dvfAssemblyFreeAltReps(dvfAssembly* node);

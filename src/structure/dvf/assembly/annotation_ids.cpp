@@ -10,7 +10,7 @@
 
 namespace {
 
-// Ids are shared texts.
+// Ids are shared strings, so their address serves as the key.
 size_t idKeyOf(const dvfMarkup* annotation) {
   return reinterpret_cast<size_t>(dpgAttrListGetId(&annotation->attributes));
 }

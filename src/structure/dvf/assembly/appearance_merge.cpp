@@ -20,7 +20,7 @@
 
 namespace {
 
-// One pass: references into `merged` follow their forward links.
+// Replaces references to appearances of `merged` by their `forward` links.
 struct Repointer {
   const dappFile* merged;
 
@@ -30,7 +30,7 @@ struct Repointer {
     appearance = appearance->forward;
   }
 
-  // Every record of a list.
+  // Updates every record of a linked list.
   template <class Record>
   void list(Record* record) const {
     for (; record; record = record->next) (*this)(record->appearance);

@@ -1,7 +1,8 @@
-// After the appearances of one structure file went into the table of another: everything that still
-// refers to the first table gets what stands for it in the second (dappAppearance.forward).
+// When the appearances of one structure file have been merged into the table of another, these
+// functions replace all references to the first table by references to the second
+// (dappAppearance.forward).
 //
-// Only pointers change. Run it before the first table is freed.
+// Only pointers change. Call them before the first table is freed.
 #pragma once
 
 struct dappFile;
@@ -9,7 +10,8 @@ struct dotOctree;
 struct dvfFile;
 struct dvfShape;
 
-// All trees of `file`: nodes, their overrides and their shapes.
+// Updates all trees of `file`: nodes, their overrides and their shapes. `merged` is the file that
+// owns the merged table.
 void dvfFileRepointAppearances(dvfFile* file, const dvfFile* merged);
 
 void dvfShapeRepointAppearances(dvfShape* shape, const dappFile* merged);

@@ -20,7 +20,7 @@
 #include "structure/dvf/states/state_item.h"
 #include "structure/dvf/test_file.h"
 
-// After the pass, the merged table can go: nothing that knew it may look there any more.
+// Once all references are updated, the merged table can be freed.
 TEST(dvfAppearanceMerge, EveryReferenceLeavesTheMergedTable) {
   const float red[] = {1, 0, 0}, blue[] = {0, 0, 1};
   dvfTestFile file;
@@ -37,7 +37,7 @@ TEST(dvfAppearanceMerge, EveryReferenceLeavesTheMergedTable) {
   dvfComponentOverride* component = dvfAssemblyAddComponentAppearance(node, old, 0, "3", nullptr);
   dvfFaceOverride* faces = dvfAssemblyAddFaceAppearance(node, old, "F1");
 
-  dvfStateItem* empty = dvfStateItemCreate();  // without a document yet
+  dvfStateItem* empty = dvfStateItemCreate();  // has no group yet
   dvfStateAddItem(node, empty);
   dvfStateItem* item = dvfStateItemCreate();
   item->group = dvfStateGroupCreate();
@@ -50,7 +50,7 @@ TEST(dvfAppearanceMerge, EveryReferenceLeavesTheMergedTable) {
   painted->appearance = old;
   dvfStateNodeAddAppearance(entry, painted);
 
-  // Records take the appearance of the context.
+  // Records that are added get the appearance of the context.
   file->context.appearance = old;
   const double origin[3] = {}, x[3] = {1, 0, 0}, y[3] = {0, 1, 0};
   dvfAssemblyAddPoint(file.get(), node, dvfPointCreate(origin));

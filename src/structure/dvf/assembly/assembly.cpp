@@ -52,7 +52,8 @@ void freeDetails(dvfAssembly* node) {
   delete details;
 }
 
-// The node must be out of its chain, or about to go with the whole of it.
+// Frees a node without its children. The node must be unlinked already, unless its whole chain is
+// freed.
 void freeNode(dvfAssembly* node) {
   if (node->source && node->source->library == node) node->source->library = nullptr;
   free(node->id);
@@ -69,7 +70,8 @@ size_t keyOf(const dvfAssembly* child) {
   return child->name ? std::hash<std::string_view>()(child->name) : 0;
 }
 
-// A table of its siblings knows the node by its name.
+// enterName and forgetName keep the index by which a parent finds its children by name
+// (childrenByName).
 void enterName(dvfAssembly* node) {
   if (!node->parent || !node->parent->details) return;
   dvfLookupEnter(node->parent->details->childrenByName, keyOf(node), node);
@@ -79,7 +81,8 @@ void forgetName(const dvfAssembly* node) {
   dvfLookupForget(&node->parent->details->childrenByName, keyOf(node), node);
 }
 
-// Each node is in one place at most, and its flags say in which.
+// Returns whether the node's links and flags agree on its only place: child, library node, top node
+// or none.
 [[maybe_unused]] bool knowsItsPlace(const dvfAssembly* node) {
   const bool isLibrary = node->owner && node->owner->top != node;
   return !(node->parent && node->owner) && !(node->flags & DVF_ASSEMBLY_CHILD) == !node->parent &&

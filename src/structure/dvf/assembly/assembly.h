@@ -1,12 +1,12 @@
 // The product structure: nodes, their links, names and placement.
 //
-// A node is a child of another one, a library node of the structure file (its children define
-// components), the file's top node, or detached. A component is defined once, below a library node;
-// wherever it occurs stands a small node with `instanceOf`.
+// A node is either a child of another node, a library node of the structure file, the file's top
+// node, or detached. A component is defined once, as a child of a library node. Each occurrence of
+// the component is a small node whose `instanceOf` points to the definition.
 //
-// Links, `source`, `instanceOf` and owned texts change through the functions below only. What few
-// nodes have lies in assembly_details.h; overrides of appearances in overrides.h; definitions of
-// models in library.h; shapes in shape.h.
+// Change links, `source`, `instanceOf` and owned texts only through the functions below. Data that
+// only few nodes have is in assembly_details.h, overrides of appearances are in overrides.h,
+// definitions of models in output/library.h, shapes in shapes/shape.h.
 #pragma once
 
 #include <cstdint>
@@ -23,18 +23,19 @@ struct dvfSource;
 
 enum dvfAssemblyFlag : uint32_t {
   DVF_ASSEMBLY_CHILD = 0x2,    // `parent` is set
-  DVF_ASSEMBLY_LIBRARY = 0x4,  // in its owner's list of libraries
+  DVF_ASSEMBLY_LIBRARY = 0x4,  // is in the file's list of libraries
   DVF_ASSEMBLY_LOAD = 0x8,     // loaded when the scene opens
   DVF_ASSEMBLY_CAMERA = 0x10,
   DVF_ASSEMBLY_ANNOTATION = 0x20,
-  DVF_ASSEMBLY_REFERENCED = 0x40,      // a library node that is itself instantiated
-  DVF_ASSEMBLY_UNPLACED = 0x100,       // while the libraries are ordered (library_order.h)
-  DVF_ASSEMBLY_UNRESOLVED = 0x200,     // likewise
-  DVF_ASSEMBLY_SHAPE_WRITTEN = 0x400,  // its shape is in its file and mostly freed
+  DVF_ASSEMBLY_REFERENCED = 0x40,      // a library node to which instances refer directly
+  DVF_ASSEMBLY_UNPLACED = 0x100,       // used while the libraries are ordered (library_order.h)
+  DVF_ASSEMBLY_UNRESOLVED = 0x200,     // used while the libraries are ordered, too
+  DVF_ASSEMBLY_SHAPE_WRITTEN = 0x400,  // the shape is in its file, and mostly freed
   DVF_ASSEMBLY_INPUT_FILE = 0x800,     // stands for one of several input files
-  DVF_ASSEMBLY_NO_TRIANGLES = 0x1000,  // its shape was written, but is missing among .gbf files
+  DVF_ASSEMBLY_NO_TRIANGLES = 0x1000,  // no triangles, so there is no .gbf file
   DVF_ASSEMBLY_SHAPE_SUPPRESSED = 0x2000,
-  DVF_ASSEMBLY_MERGE_SOURCE = 0x4000,  // the shape of an instance becomes part of another one
+  // A definition whose shape is needed to merge the shape of an instance.
+  DVF_ASSEMBLY_MERGE_SOURCE = 0x4000,
 };
 
 enum dvfAssemblySecondFlag : uint32_t {
@@ -42,8 +43,9 @@ enum dvfAssemblySecondFlag : uint32_t {
   DVF_ASSEMBLY_SELECTED = 0x2,
   DVF_ASSEMBLY_EXCLUDED = 0x100,
   DVF_ASSEMBLY_CHILDREN_MERGED = 0x200,
-  DVF_ASSEMBLY_ABSORBED = 0x400,  // no component any more: wherever it was, a shape has taken it in
-  DVF_ASSEMBLY_ORDER_RESTORED = 0x10000,  // by dvfAssemblyRestoreOrder, in the present shape
+  // The node is no component any more: its shape was merged into others wherever it occurred.
+  DVF_ASSEMBLY_ABSORBED = 0x400,
+  DVF_ASSEMBLY_ORDER_RESTORED = 0x10000,  // dvfAssemblyRestoreOrder has treated the present shape
 };
 
 enum dvfDisplayFlag : uint8_t { DVF_HIDE_SELF = 0x1, DVF_HIDE_CHILDREN = 0x2 };
@@ -54,23 +56,25 @@ enum dvfAppearanceFlag : uint32_t {
   DVF_APPEARANCE_IGNORED = 0x4,
 };
 
-// `relation` of a component that only stands in for others: it is hidden, with its children.
+// Value of `relation` for a component that only substitutes others. It is hidden together with its
+// children.
 constexpr uint8_t DVF_RELATION_SUBSTITUTE = 4;
 
-constexpr float DVF_BOX_LIMIT = 3.4028234663852886e38f;  // minima of an empty box; maxima negative
+// An empty box has this value as its minima and the negative value as its maxima.
+constexpr float DVF_BOX_LIMIT = 3.4028234663852886e38f;
 
 struct dvfAssembly {
   char* id;
   char* name;
-  dvfSource* source;  // the model file that it stands for; not owned
+  dvfSource* source;  // model file that the node represents; not owned
 
-  dvfAssembly* instanceOf;  // the definition; not owned
+  dvfAssembly* instanceOf;  // definition of the component; not owned
   dvfAssembly* firstChild;
   dvfAssembly* lastChild;
   dvfAssembly* nextSibling;
   dvfAssembly* previousSibling;
-  dvfAssembly* parent;  // of children
-  dvfFile* owner;       // of library nodes and the top node
+  dvfAssembly* parent;  // set for children only
+  dvfFile* owner;       // set for library nodes and the top node only
 
   dpgAttrList attributes;
   dvfAttributeGroup* attributeGroups;  // in the order of addition
@@ -85,86 +89,93 @@ struct dvfAssembly {
   uint32_t flags;            // DVF_ASSEMBLY_...
   uint32_t secondFlags;      // dvfAssemblySecondFlag
   uint32_t appearanceFlags;  // DVF_APPEARANCE_...
-  int32_t refCount;          // dvfAssemblySetAssemblyInstance links to this node
-  int32_t index;             // given by the structure writer
-  int32_t idCounter;         // while ids are made unique
+  int32_t refCount;          // instances made by dvfAssemblySetAssemblyInstance
+  int32_t index;             // assigned by the structure writer
+  int32_t idCounter;         // unused
   int32_t componentType;     // 2 and 3: see dvfAssemblyIsInstanceType
-  uint16_t shapeIndex;       // within a package of shapes
+  uint16_t shapeIndex;       // index in a package of shapes
   uint8_t phantom;
   uint8_t displayFlags;  // DVF_HIDE_...
   uint8_t relation;      // DVF_RELATION_SUBSTITUTE, else 0
   uint8_t iconCode;
-  uint8_t lengthUnit;  // codes of units.h
+  uint8_t lengthUnit;  // unit codes, also in the next three: see units.h
   uint8_t displayLengthUnit;
   uint8_t massUnit;
   uint8_t displayMassUnit;
-  uint8_t mergeChildren;  // 1: their shapes become part of this node's
+  uint8_t mergeChildren;  // 1: merge the shapes of the children into this node's shape
 };
 
-// Identity transform, empty box, nothing else.
+// Returns a node with an identity transform and an empty box. All other fields are zero.
 dvfAssembly* dvfAssemblyCreate();
 
-// Takes the node out of its place and frees it with all that is below it. Instances of a deleted
-// node are the caller's concern.
+// Unlinks the node and frees it with everything below it. The caller must take care of instances
+// that refer to a deleted node.
 void dvfAssemblyDelete(dvfAssembly* node);
 
-// The same for a whole chain of siblings, without unlinking anything.
+// Frees a whole chain of siblings with everything below them, without unlinking anything.
 void dvfAssemblyDeleteTree(dvfAssembly* firstSibling);
 
-// Appends `child`, which leaves the place where it was.
+// Appends `child` to the children of `parent` and removes it from its former place.
 void dvfAssemblyAddChild(dvfAssembly* parent, dvfAssembly* child);
 void dvfAssemblyUnlink(dvfAssembly* node);
-dvfAssembly* dvfAssemblyFindChild(dvfAssembly* node, std::string_view name);  // the first one
+// Returns the first child of that name, or null.
+dvfAssembly* dvfAssemblyFindChild(dvfAssembly* node, std::string_view name);
 
-// Texts are copied; null clears.
+// These functions copy the text. Null clears the field.
 void dvfAssemblySetName(dvfAssembly* node, const char* name);
 void dvfAssemblySetId(dvfAssembly* node, const char* id);
 void dvfAssemblySetShapeFileName(dvfAssembly* node, const char* name);
 
-// `matrix` is in the model's units and axes; the node gets it in those of the file.
+// Sets the node's transform. `matrix` is in the units and axes of the model and gets converted to
+// those of the file.
 void dvfAssemblySetTransform(const dvfFile* file, dvfAssembly* node, const double matrix[16]);
 
 void dvfAssemblySetSource(dvfAssembly* node, dvfSource* source);
 
-// `definition` must be the child of a library node, or a library node without children; anything
-// else is reported (-1) and changes nothing. 0 when done.
+// Makes the node an instance of `definition`, which must be the child of a library node, or a
+// library node without children. Returns 0 on success. For any other `definition` it reports an
+// error, changes nothing and returns -1.
 int dvfAssemblySetAssemblyInstance(dvfAssembly* node, dvfAssembly* definition);
 
-// Bit 0 is set always, bit 1 follows `value` == 1.
+// Sets DVF_ASSEMBLY_SELECT_SET. Sets DVF_ASSEMBLY_SELECTED if `value` is 1, else clears it.
 void dvfAssemblySetSelectFlags(dvfAssembly* node, int32_t value);
 bool dvfAssemblyIsInstanceType(const dvfAssembly* node);
 uint8_t dvfAssemblyGetMergeFlag(const dvfAssembly* node);
 
-// Moves the shapes below the node into its own, if its merge flag asks for it: all of them, or none
-// when a component can't become part of a shape (a warning names it). `mode` goes to the shape reader.
+// Merges the shapes below the node into the node's own shape, if its merge flag asks for that. When
+// a component can't become part of a shape, a warning names it and nothing is merged. `mode` is
+// passed to the shape reader.
 void dvfAssemblyMergeChildShapes(dvfFile* file, dvfAssembly* node, int32_t mode);
 
-// Inside the library: whether the node's shape is to become part of one above it. It isn't written
-// before.
+// Inside the library: returns whether the node's shape will be merged into the shape of a node
+// above, so it must not be written yet.
 bool dvfAssemblyWaitsForMerge(const dvfAssembly* node);
 
-// Inside the library: after `node` became an instance, so that what it shows waits as well.
+// Inside the library: call it after `node` became an instance. If `node` waits for a merge, the
+// shape of its definition is kept until then.
 void dvfAssemblyKeepForMerge(const dvfAssembly* node);
 
-// With `mode` 1 the node's box grows by `box`, else it becomes `box`.
+// Extends the node's box by `box` if `mode` is 1, else replaces it.
 void dvfRecordSetBox(dvfAssembly* node, const float box[6], int32_t mode);
 
-// Tells the file how big the model is, from the node's shape. Sets the relative tolerance.
+// Measures the node's shape and sets the model size of the file, which determines the relative
+// tolerance.
 void dvfAssemblyComputeModelSize(dvfFile* file, dvfAssembly* node);
 
-// Every node below `start`, its siblings and what is below them, each before its children:
+// Visits `start`, the siblings after it, and all nodes below them. Parents come before their
+// children:
 //
 //   dvfAssemblyIter iter;
 //   dvfAssemblyIterInit(&iter, start);
 //   for (dvfAssembly* node = start; node; node = dvfAssemblyIterNext(&iter)) ...
 struct dvfAssemblyIter {
   dvfAssembly* node;
-  dvfAssembly* stop;  // the parent of the start
+  dvfAssembly* stop;  // parent of the start node, where the walk ends
 };
 void dvfAssemblyIterInit(dvfAssemblyIter* iter, dvfAssembly* start);
 dvfAssembly* dvfAssemblyIterNext(dvfAssemblyIter* iter);
 
-// The converter's release of what dvfAssemblyDetails holds for it.
+// Functions of the converter that free its data in dvfAssemblyDetails.
 struct dvfReleaseHooks {
   void (*hostModelKey)(void* key);
   void (*hostHandle)(void* handle);

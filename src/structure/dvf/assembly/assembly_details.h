@@ -1,5 +1,5 @@
-// What few nodes of the product structure have, kept out of dvfAssembly so that a component that
-// occurs a hundred thousand times stays cheap.
+// Data that only few nodes of the product structure have. It is kept out of dvfAssembly, so a
+// component that occurs a hundred thousand times needs little memory.
 //
 //   const char* note = dvfAssemblyDetailsGet(node).note;          // reading never allocates
 //   dvfAssemblyDetailsMake(node)->transparency = 0.5f;            // writing does
@@ -33,29 +33,31 @@ constexpr double DVF_LIMIT_UNSET = 3.4028234663852886e38;
 struct dvfAssemblyDetails {
   dvfLayerGroup* layerGroups;
   dvfComponentOverride* componentOverrides;  // overrides.h
-  dvfOverrideIndex* overrideIndex;           // of the componentOverrides, or null
+  dvfOverrideIndex* overrideIndex;           // index of `componentOverrides`, or null
   dvfFaceOverride* faceOverrides;
   dappAppearance* defaultAppearance;
   dvfAltRep* altReps;        // alt_rep.h
   dvfKeyFrames* keyFrames;   // key_frames.h
-  dvfLight* light;           // likewise
+  dvfLight* light;           // key_frames.h
   dvfViewable* viewables;    // viewable.h, in the order of addition
-  dvfStateItem* stateItems;  // states/state_item.h, likewise
+  dvfStateItem* stateItems;  // states/state_item.h, in the order of addition
   char* note;
-  void* hostModelKey;  // released through dvfRelease, likewise the next one
+  void* hostModelKey;  // released through dvfRelease, like `hostHandle`
   void* hostHandle;
   dpgHash* componentHash;
   dpgHash* secondHash;
-  dvfLookup<dvfAssembly>* childrenByName;  // of many children, or null
+  dvfLookup<dvfAssembly>* childrenByName;  // index of the children if there are many, else null
   void* extra;
-  double tolerance = DVF_LIMIT_UNSET;  // of the tessellation, in metres
+  double tolerance = DVF_LIMIT_UNSET;  // of the tessellation, in metres; also the next three
   double maxEdgeLength = DVF_LIMIT_UNSET;
   double maxEdgeAngle = DVF_LIMIT_UNSET;
   double maxChordHeight = DVF_LIMIT_UNSET;
   int64_t externalId = -1;
-  // Of the moment when its shape was complete; only of one that waited for a merge.
+  // Names of the layers that were hidden when the shape was complete. Only set for a shape that
+  // waited for a merge.
   std::optional<std::vector<const char*>> hiddenLayers;
-  // Of a shape that was read, by "!ksId": dvfAssemblyIndexFaces (readers/load/clean.h).
+  // Faces by their attribute "!ksId", only for a shape that was read from a file. Filled by
+  // dvfAssemblyIndexFaces (readers/load/clean.h).
   std::unordered_map<std::string, dglFace*> faceIds;
   float transparency;
   bool hasTransparency;
@@ -64,5 +66,6 @@ struct dvfAssemblyDetails {
 const dvfAssemblyDetails& dvfAssemblyDetailsGet(const dvfAssembly* node);
 dvfAssemblyDetails* dvfAssemblyDetailsMake(dvfAssembly* node);
 
-// The first child of the node or, if it has none itself, of its definition.
+// Returns the node's first child. If the node has no children, returns the first child of its
+// definition.
 dvfAssembly* dvfAssemblyFirstComponent(const dvfAssembly* node);

@@ -1,4 +1,4 @@
-// Operations of nodes on their shapes.
+// Functions of product nodes that measure or merge their shapes.
 #include <algorithm>
 #include <array>
 #include <vector>
@@ -40,17 +40,17 @@ void dvfAssemblyComputeModelSize(dvfFile* file, dvfAssembly* node) {
 
 namespace {
 
-// A shape that becomes part of another one.
+// A shape that is merged into another one.
 struct Piece {
   dvfAssembly* owner;
-  std::array<double, 16> placement;  // in the node that takes it in
+  std::array<double, 16> placement;  // relative to the node whose shape takes it in
   dvfComponentLook look;
-  bool isShared;  // of a definition: others may show it
+  bool isShared;  // belongs to a definition, so other instances may show it too
 };
 
 bool wasWritten(const dvfAssembly* node) { return !node->shape && node->shapeFileName; }
 
-// Why a component has to stay one, or null.
+// Returns the reason why a component can't be merged into a shape, or null if it can.
 const char* findObstacle(const dvfAssembly* node) {
   const dvfAssembly* definition = node->instanceOf;
   if ((node->flags | (definition ? definition->flags : 0)) & DVF_ASSEMBLY_LIBRARY) {
@@ -59,13 +59,13 @@ const char* findObstacle(const dvfAssembly* node) {
   return dvfComponentIsHidden(node) ? "is hidden" : nullptr;
 }
 
-// Gathers what becomes part of the shape of `target`.
+// Collects the shapes that are merged into the shape of `target`.
 class Gatherer {
  public:
   explicit Gatherer(const dvfAssembly* target) : target_(target) { openAbove(target); }
 
-  // All below `source`, whose place and look these are. False, after a warning, when a component
-  // can't come with it.
+  // Adds all components below `source`, whose placement and colours are in `place`. Returns false
+  // after a warning if a component can't be merged.
   bool addBelow(const dvfAssembly* source, const Piece& place) {
     const bool paints = colours_.open(source);
     for (dvfAssembly* child = source->firstChild; child; child = child->nextSibling) {
@@ -100,7 +100,8 @@ class Gatherer {
   std::vector<Piece> pieces;
 
  private:
-  // What the assemblies around the target say of components in it would find none any more.
+  // Applies the colours that the assemblies above the target give to components below it. They must
+  // be applied now, because these components no longer exist after the merge.
   void openAbove(const dvfAssembly* node) {
     if (!node->parent) return;
     openAbove(node->parent);
@@ -120,8 +121,9 @@ void forget(const std::vector<dvfAssembly*>& written) {
   std::for_each(written.begin(), written.end(), dvfAssemblyDeleteShape);
 }
 
-// Brings shapes back that were written, with all that is in their files and the layers that are
-// hidden there. False, and none is back, when one fails, which has been reported.
+// Reads back shapes that were written to files before, with everything in those files and the
+// layers that are hidden there. If one shape fails, the error is reported, all are freed again and
+// the result is false.
 bool recall(dvfFile* file, const std::vector<dvfAssembly*>& written, uint32_t options) {
   if (written.empty()) return true;
   if (!dvfReaders.loadShape) return dvfNotBuilt("Merges of shapes that were written before");
@@ -137,8 +139,8 @@ bool recall(dvfFile* file, const std::vector<dvfAssembly*>& written, uint32_t op
   return good;
 }
 
-// The shape is as fine as its coarsest part. Where the host chose for one, there is no number: such
-// limits are unset, which is the largest.
+// Sets the node's tessellation limits to the coarser of its own and those of `merged`. A limit that
+// was left to the host is unset, which is the largest number, so the result is unset as well.
 void coarsenLimits(dvfAssembly* node, const dvfAssembly* merged) {
   dvfAssemblyDetails* details = dvfAssemblyDetailsMake(node);
   const dvfAssemblyDetails& other = dvfAssemblyDetailsGet(merged);
@@ -199,8 +201,9 @@ void dvfAssemblyMergeChildShapes(dvfFile* file, dvfAssembly* node, int32_t mode)
     if (!piece.isShared) dvfAssemblyDeleteShape(piece.owner);
   }
   forget(written);
-  node->shape->massProperties.valid &= DVF_MASS_DENSITY;  // there is more of it now
-  dotBoxClear(node->boundingBox);                         // likewise
+  // The shape has grown, so its mass properties and box are no longer valid.
+  node->shape->massProperties.valid &= DVF_MASS_DENSITY;
+  dotBoxClear(node->boundingBox);
   node->secondFlags |= DVF_ASSEMBLY_CHILDREN_MERGED;
   node->flags &= ~DVF_ASSEMBLY_SHAPE_WRITTEN;
 }

@@ -24,7 +24,7 @@ TEST(dvfAssembly, TheSizeOfAShapeSetsTheRelativeTolerance) {
   file->toleranceFlags = DVF_TOLERANCE_RELATIVE;
   file->scale = 0.001;
   file->unitFlags = DVF_UNIT_SCALED;
-  dvfAssemblyComputeModelSize(file.get(), file->top);  // without a shape: a warning
+  dvfAssemblyComputeModelSize(file.get(), file->top);  // prints a warning, since there is no shape
   file.addTriangle(file->top, 3000, 4000);
   dvfAssemblyComputeModelSize(file.get(), file->top);
   EXPECT_NEAR(dvfFileGetTolerance(file.get()), 5000 * 0.0005, 1e-6);
@@ -39,7 +39,7 @@ TEST(dvfAssembly, MergedShapesStandWhereTheirNodesDid) {
   file.addTriangle(definition, 3000, 4000);
   child->instanceOf = definition;
   child->transform[12] = 10;
-  node->transform[12] = 100;  // places the merged shape too
+  node->transform[12] = 100;  // also applies to the merged shape
 
   dvfAssemblyMergeChildShapes(file.get(), node, 0);
   EXPECT_EQ(node->shape, nullptr) << "nobody asked for it";

@@ -17,7 +17,7 @@
 
 namespace {
 
-// "abc", checked against the links back.
+// Returns the names of the children, such as "abc", and checks their links in both directions.
 std::string childrenOf(const dvfAssembly* node) {
   std::string names;
   const dvfAssembly* previous = nullptr;
@@ -93,7 +93,7 @@ TEST(dvfAssembly, ManyChildrenAreFoundByTheNamesTheyHaveNow) {
   for (int i = 0; i < 60; i++) cables.push_back(cable(i));
   for (int i = 0; i < 60; i++) EXPECT_EQ(cable(i), cables[i]);
 
-  dvfAssemblySetName(cables[40], "CABLE_50");  // comes before the other one of this name
+  dvfAssemblySetName(cables[40], "CABLE_50");  // now comes before the other node of this name
   EXPECT_EQ(cable(50), cables[40]);
   dvfAssemblyDelete(cables[40]);
   EXPECT_EQ(cable(50), cables[50]);
@@ -132,7 +132,7 @@ TEST(dvfAssembly, RareFieldsCostNothingUntilTheyAreWritten) {
   EXPECT_EQ(dvfAssemblyDetailsGet(node).maxChordHeight, DVF_LIMIT_UNSET);
   EXPECT_EQ(node->details, nullptr);
 
-  // All of these are freed with the node.
+  // All following records are freed together with the node.
   dvfAltRep* altRep = dvfAssemblyFindAltRep(node, "1", "a.ol");
   EXPECT_EQ(dvfAssemblyFindAltRep(node, "1", "a.ol"), altRep);
   EXPECT_NE(dvfAssemblyFindAltRep(node, "2", "a.ol"), altRep);

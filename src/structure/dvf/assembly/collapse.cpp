@@ -1,4 +1,4 @@
-// All shapes of a product as one.
+// Merges all shapes of a product into a single one.
 #include <algorithm>
 #include <array>
 #include <cmath>
@@ -29,18 +29,20 @@
 
 namespace {
 
-// What stands in one place of the product: a shape, or the name of one that was written before.
+// One occurrence of a shape in the product. If the shape was written before, only its file name is
+// left.
 struct PlacedPiece {
   dvfAssembly* owner;
   std::array<double, 16> placement;
   dvfComponentLook look;
 };
 
-// Gathers what the product shows.
+// Collects all visible shapes of a product.
 class ProductGatherer {
  public:
-  // `matrix` leads from the node's own coordinates to those of the product. `appearance` is what
-  // older versions give to components themselves.
+  // Adds a node and everything below it. `matrix` leads from the node's own coordinates to those of
+  // the product. `appearance` is the one that the nodes above carry themselves; it applies where no
+  // override does.
   void add(dvfAssembly* node, const std::array<double, 16>& matrix, dappAppearance* appearance) {
     const dvfAssembly* definition = node->instanceOf;
     if (definition && (definition->flags & DVF_ASSEMBLY_LIBRARY) && !definition->firstChild) {
@@ -68,8 +70,9 @@ class ProductGatherer {
   }
 
   std::vector<PlacedPiece> pieces;
-  std::vector<dvfAssembly*> nodes;         // each once
-  const dvfAssembly* elsewhere = nullptr;  // one that was converted in another file, or is to be
+  std::vector<dvfAssembly*> nodes;  // each node once
+  // A component whose definition is in another file, or null.
+  const dvfAssembly* elsewhere = nullptr;
 
  private:
   dvfComponentColours colours_;
@@ -83,11 +86,12 @@ bool hasMass(const dvfShape* shape) {
   return body;
 }
 
-// The mass of all pieces, and the material and density that they share. What one of them doesn't tell
-// isn't known of the whole. The rest is measured later, unless there is a single piece in its own
-// place.
+// Computes the mass properties of all pieces together: the sum of their masses, and the material
+// and density if all pieces share them. A value that one piece doesn't know stays unknown for the
+// whole. Other properties are only kept for a single piece in its own place, else measured later.
 void sumUpMass(const std::vector<PlacedPiece>& pieces, dvfMassProperties* whole) {
-  constexpr double kSame = 1e-6;  // hosts divide the mass by the volume
+  // Relative tolerance, because hosts compute the density as mass / volume.
+  constexpr double kSame = 1e-6;
   std::vector<const PlacedPiece*> heavy;
   for (const PlacedPiece& piece : pieces) {
     if (piece.owner->shape && hasMass(piece.owner->shape)) heavy.push_back(&piece);
@@ -113,7 +117,8 @@ void sumUpMass(const std::vector<PlacedPiece>& pieces, dvfMassProperties* whole)
   if (isOneMaterial) whole->materialName = dpgStrdup(first.materialName);
 }
 
-// With `consume` shapes go as soon as the last copy is made.
+// Merges the shapes of all pieces into the root definition of `copy`. With `consume`, a shape is
+// freed after its last copy was made.
 void copyShapes(dvfFile* copy, const dvfFile* file, const std::vector<PlacedPiece>& pieces,
                 bool consume) {
   std::vector<dvfAssembly*> owners;
@@ -131,7 +136,8 @@ void copyShapes(dvfFile* copy, const dvfFile* file, const std::vector<PlacedPiec
       if (--uses[owner] == 0 && consume) dvfAssemblyDeleteShape(owner);
       continue;
     }
-    dvfAssembly* child = dvfAssemblyCreate();  // its shape was written before
+    // The shape was written to a file before, so a component refers to it.
+    dvfAssembly* child = dvfAssemblyCreate();
     dvfAssemblySetName(child, owner->name);
     dvfAssemblySetShapeFileName(child, owner->shapeFileName);
     child->appearance = look.whole;
@@ -140,7 +146,8 @@ void copyShapes(dvfFile* copy, const dvfFile* file, const std::vector<PlacedPiec
   }
 }
 
-// Triangles alone keep no ids: these only led to the colours that assemblies give to single faces.
+// Removes the ids of faces that have only triangles. They were only needed to find the faces to
+// which assemblies give colours.
 void dropMeshIds(const dvfAssembly* root) {
   if (!root->shape) return;
   dvfForEachContainer(root->shape, [](const dvfContainer* container) {
@@ -168,7 +175,8 @@ void copyViewables(dvfFile* copy, const dvfAssembly* node, bool consume) {
   }
 }
 
-// The root, empty still: a library with one definition, which the top node shows.
+// Creates the root nodes of `copy`, still without a shape. Like `file`, the copy has a library with
+// one definition that the top node shows, or else only a top node.
 void createRoot(dvfFile* copy, const dvfFile* file) {
   const dvfAssembly* root = file->rootDefinition;
   dvfAssembly* definition = copy->rootDefinition = dvfAssemblyCreate();
@@ -195,7 +203,7 @@ void createRoot(dvfFile* copy, const dvfFile* file) {
   dvfAssemblySetAssemblyInstance(copy->top, definition);
 }
 
-// Line styles belong to a file.
+// Copies the line styles, since each belongs to one file, and updates the references to them.
 void copyStyles(dvfFile* copy, const dvfFile* file) {
   std::unordered_map<const dglEdgeLineStyle*, dglEdgeLineStyle*> copies;
   for (const dglEdgeLineStyle* style = file->edgeStyles ? file->edgeStyles->head : nullptr; style;
@@ -230,7 +238,7 @@ void copyStyles(dvfFile* copy, const dvfFile* file) {
 dvfFile* dvfFileCopyCollapsed(dvfFile* file, bool consume) {
   enum : int32_t { IN_ANOTHER_FILE = 11105 };
   if (!file->rootDefinition) return nullptr;
-  dvfFileOrderLibraries(file);  // no component contains itself afterwards
+  dvfFileOrderLibraries(file);  // removes cycles, in which a component contains itself
   ProductGatherer gatherer;
   gatherer.add(file->rootDefinition, std::to_array(dmdIdentity), nullptr);
   if (const dvfAssembly* node = gatherer.elsewhere) {

@@ -29,7 +29,7 @@ dappAppearance* colour(dvfFile* file, float red, float green) {
   return dappFileGetColourAppearance(file->appearances, rgb);
 }
 
-// Where the first corner of each triangle is, and its colour.
+// Returns the position of the first corner of each triangle, and the triangle's colour.
 std::vector<std::string> trianglesOf(const dvfFile* file) {
   std::vector<std::string> all;
   const dvfShape* shape = file->rootDefinition->shape;
@@ -52,7 +52,7 @@ dglFace* faceOf(const dvfAssembly* part) {
   return found;
 }
 
-// A bolt, used three times: twice in a sub-assembly, one of them painted by the product.
+// A bolt that occurs three times: twice in a sub-assembly, where the product colours one of them.
 class Collapse : public testing::Test {
  protected:
   Collapse() {
@@ -61,7 +61,7 @@ class Collapse : public testing::Test {
     group_ = file_.addNode(file_->rootLibrary, "group");
     addInstance(group_, bolt_, "7", 10);
     addInstance(group_, bolt_, "8", 20);
-    // A quarter turn about z, and along x.
+    // A quarter turn about z, then a shift along x.
     dvfAssembly* turned = addInstance(file_->rootDefinition, group_, "40", 0);
     const double matrix[16] = {0, 1, 0, 0, -1, 0, 0, 0, 0, 0, 1, 0, 100, 0, 0, 1};
     std::copy_n(matrix, 16, turned->transform);
@@ -107,7 +107,7 @@ TEST_F(Collapse, HoldsEveryOccurrenceInItsPlaceAndColour) {
   dvfFileDelete(copy);
 }
 
-// What the model of a host hides or colours shows in the single shape as it did in the product.
+// Components that the host hides are missing in the single shape, as they were in the product.
 TEST_F(Collapse, LeavesOutWhatIsHidden) {
   group_->firstChild->displayFlags = DVF_HIDE_SELF | DVF_HIDE_CHILDREN;
   file_->rootDefinition->firstChild->nextSibling->relation = DVF_RELATION_SUBSTITUTE;
@@ -125,7 +125,8 @@ TEST_F(Collapse, AssembliesColourComponentsAndFaces) {
                         const char* faceId) {
     dvfAssemblyAddComponentAppearance(node, colour, 1, dpgStringShare(path), faceId);
   };
-  // The product's word on the group holds for its first bolt, whatever the group says.
+  // The colour that the product gives to the group also applies to the group's first bolt, although
+  // the group gives another one.
   paint(group_, colour(file, 0.2f, 0), "7", nullptr);
   paint(file->rootDefinition, colour(file, 0, 0.2f), "40", nullptr);
   dvfAssembly* plain = addInstance(file->rootDefinition, bolt_, "42", 50);

@@ -1,5 +1,5 @@
-// Inside the library: the colours that assemblies give to what is below them, for walks that leave
-// the components behind.
+// Inside the library: the colours that assemblies give to the components below them. Code that
+// merges components into one shape uses them, since the components themselves then disappear.
 #pragma once
 
 #include <algorithm>
@@ -13,15 +13,16 @@
 #include "structure/dvf/assembly/overrides.h"
 
 struct dvfComponentLook {
-  dappAppearance* whole = nullptr;    // takes the place of the component's own colours
-  dappAppearance* missing = nullptr;  // for what has no colour at all
-  std::vector<std::pair<const char*, dappAppearance*>> faces;  // by their ids; the last one counts
+  dappAppearance* whole = nullptr;    // replaces the component's own colours
+  dappAppearance* missing = nullptr;  // for faces that have no colour at all
+  // Colours of single faces by face id. The last entry of a face counts.
+  std::vector<std::pair<const char*, dappAppearance*>> faces;
 };
 
 class dvfComponentColours {
  public:
-  // The walk is at `node`, whose colours hold for what is below it. False when it gives none: only
-  // others are closed.
+  // Call it when the walk enters `node`; its colours then apply to everything below it. Returns
+  // false if the node gives no colours. Call close() at the end only if it returned true.
   bool open(const dvfAssembly* node) {
     const dvfAssemblyDetails& details = dvfAssemblyDetailsGet(node);
     Paint paint = {path_.size() + 1, details.defaultAppearance, {}};
@@ -39,7 +40,8 @@ class dvfComponentColours {
   }
   void close() { paints_.pop_back(); }
 
-  // Down to a child, and back up with what this returned.
+  // enter() moves the walk down to a child. leave() moves it back up and takes the value that
+  // enter() returned.
   size_t enter(const dvfAssembly* child) {
     const size_t length = path_.size();
     path_ += ":" + std::string(child->id ? child->id : "");
@@ -47,8 +49,9 @@ class dvfComponentColours {
   }
   void leave(size_t length) { path_.resize(length); }
 
-  // Of the component at which the walk is. What an assembly says of a component holds for all below
-  // it, unless the assembly says more about that; an outer assembly has the last word.
+  // Returns the colours of the component that the walk has reached. The colours that an assembly
+  // gives to a component apply to everything below it, unless the same assembly gives others to a
+  // component further down. An outer assembly overrides an inner one.
   dvfComponentLook find() const {
     dvfComponentLook look;
     for (auto paint = paints_.rbegin(); paint != paints_.rend(); ++paint) {
@@ -71,11 +74,11 @@ class dvfComponentColours {
 
  private:
   struct Paint {
-    size_t start;  // of its own place in the path
+    size_t start;  // offset in `path_` of the components below this assembly
     dappAppearance* missing;
     std::unordered_map<std::string, dvfComponentLook> components;
   };
 
-  std::string path_;  // ":40:7"
+  std::string path_;  // ids of the components on the way down: ":40:7"
   std::vector<Paint> paints_;
 };

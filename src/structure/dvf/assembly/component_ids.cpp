@@ -42,8 +42,8 @@ void setIds(dvfAssembly* firstSibling, const char* name) {
     const char* value;
   };
   std::vector<Wish> wishes;
-  std::unordered_set<std::string> taken;   // ids that no duplicate may get
-  std::unordered_set<std::string> values;  // wished, and still to be given for the first time
+  std::unordered_set<std::string> taken;   // ids that a numbered duplicate must not get
+  std::unordered_set<std::string> values;  // wanted ids that no node has got yet
   for (dvfAssembly* node = firstSibling; node; node = node->nextSibling) {
     if (const char* value = valueOf(node, name)) {
       wishes.push_back({node, value});
@@ -66,8 +66,8 @@ void setIds(dvfAssembly* firstSibling, const char* name) {
   }
 }
 
-// What names components by their ids and has to follow them: the paths of overrides, "5:7:12", and if
-// wanted the entries of author states.
+// References to components by their ids, which must change with the ids: the paths of overrides,
+// "5:7:12", and, with `inStates`, the entries of author states.
 class Names {
  public:
   explicit Names(bool inStates) : inStates_(inStates) {}
@@ -110,7 +110,8 @@ class Names {
     Nodes nodes;
   };
 
-  // An entry of `node`, and those below it.
+  // Collects the entries below `entry`, which describes `node`, and its path to a substitute
+  // component.
   void collectEntry(dvfStateNode* entry, const dvfAssembly* node, const dvfAssembly* owner) {
     Nodes nodes;
     const char* substitute = dvfStateNodeDetailsGet(entry).substitutePath;
@@ -143,7 +144,7 @@ class Names {
     return known;
   }
 
-  // False when the path leads nowhere.
+  // Collects the components along a path. Returns false if the path leads to no component.
   bool follow(const dvfAssembly* owner, const std::string& path, Nodes* nodes) {
     const dvfAssembly* node = owner;
     for (size_t begin = 0, end; begin <= path.size(); begin = end + 1) {
@@ -157,7 +158,7 @@ class Names {
   }
 
   std::unordered_set<const dvfAssembly*> owners_;
-  std::unordered_map<const dvfAssembly*, Siblings> siblings_;  // by the first of them
+  std::unordered_map<const dvfAssembly*, Siblings> siblings_;  // key: the first sibling
   const bool inStates_;
   std::vector<Override> overrides_;
   std::vector<std::pair<dvfStateNode*, const dvfAssembly*>> entries_;
@@ -167,7 +168,7 @@ class Names {
 }  // namespace
 
 void dvfFileUniquifyIds(dvfAssembly* firstSibling, const char* attributeName, bool inStates) {
-  // Definitions are met once for each instance.
+  // The walk reaches a definition through each of its instances, but must treat it only once.
   std::unordered_set<const dvfAssembly*> seen;
   std::vector<dvfAssembly*> chains = {firstSibling};
   Names names(inStates);

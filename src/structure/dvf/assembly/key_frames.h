@@ -1,4 +1,4 @@
-// Key-frame animation and light of a node, for the scene formats.
+// Key-frame animation and light of a node. Only the scene formats write them.
 #pragma once
 
 #include <cstdint>
@@ -12,8 +12,8 @@ enum dvfKeyFrameFlag : uint32_t {
 };
 
 struct dvfKeyFrame {
-  float time;      // negative: not written
-  uint32_t flags;  // which of the next three are set
+  float time;      // frames with a negative time aren't written
+  uint32_t flags;  // DVF_KEY_FRAME_...: which of position, orientation and scale are set
   float position[3];
   float orientation[4];  // quaternion
   float scale[3];
@@ -22,7 +22,7 @@ struct dvfKeyFrame {
 
 struct dvfKeyFrames {
   float totalTime;
-  int32_t loop;  // 1 at first
+  int32_t loop;  // initially 1
   int32_t relative;
   int32_t interpolation;  // 1: smooth curve through the positions
   int32_t initiallyOff;
@@ -45,15 +45,15 @@ struct dvfLight {
 };
 
 dvfKeyFrames* dvfKeyFramesCreate();
-void dvfKeyFramesDelete(dvfKeyFrames* keyFrames);  // with its frames
-// Appends a frame from dpgCalloc, which belongs to the key frames then.
+void dvfKeyFramesDelete(dvfKeyFrames* keyFrames);  // frees the frames too
+// Appends a frame that was allocated with dpgCalloc. `keyFrames` then owns it.
 void dvfKeyFramesAddFrame(dvfKeyFrames* keyFrames, dvfKeyFrame* frame);
 
-// Null clears the flag, values are copied and set it.
+// These functions copy the values and set the flag of the field. Null clears the flag.
 void dvfKeyFrameSetPosition(dvfKeyFrame* frame, const float position[3]);
 void dvfKeyFrameSetOrientation(dvfKeyFrame* frame, const float quaternion[4]);
 void dvfKeyFrameSetScale(dvfKeyFrame* frame, const float scale[3]);
 
-// The node owns them from now on; what it had before is freed.
+// The node takes ownership of `keyFrames` or `light` and frees its former one.
 void dvfAssemblySetKeyFrames(dvfAssembly* node, dvfKeyFrames* keyFrames);
-void dvfAssemblySetLight(dvfAssembly* node, dvfLight* light);  // from dpgCalloc
+void dvfAssemblySetLight(dvfAssembly* node, dvfLight* light);  // allocated with dpgCalloc

@@ -1,4 +1,4 @@
-// Layers of a node, as structure files that were read or merged bring them along.
+// Layers of a node that came with structure files that were read or merged.
 #pragma once
 
 #include <cstdint>

@@ -19,7 +19,7 @@ namespace {
 
 const char* nameOf(const dvfAssembly* node) { return dpgShown(node ? node->name : nullptr); }
 
-// Instances of `library`, or of its definition, become instances of `target`.
+// Turns instances of `library`, or of a definition in it, into instances of `target`.
 void replace(dvfFile* file, const dvfAssembly* library, dvfAssembly* target) {
   for (dvfAssembly* tree : {file->libraries, file->top}) {
     dvfAssemblyReplaceInstance(tree, library, target);
@@ -29,14 +29,14 @@ void replace(dvfFile* file, const dvfAssembly* library, dvfAssembly* target) {
   }
 }
 
-// Leaves one of two libraries of the same model: the one that defines it.
+// If both files have a library for the same model, keeps only the one that defines it.
 void mergeLibrary(dvfFile* base, dvfFile* other, dvfAssembly* library) {
   dvfAssembly* known = library->source ? library->source->forward->library : nullptr;
   if (!known) return;
   if (library->firstChild && !known->firstChild) {
     dpgMonitor(dvfModule, DVF_MONITOR_ORDER, "Found base place holder %x %x [%s]\n", dvfTag(known),
                dvfTag(library), nameOf(library));
-    return;  // dvfFileMergeEnd gives its instances to the new one
+    return;  // dvfFileMergeEnd makes the instances of `known` refer to `library`
   }
   if (library->firstChild) {
     dpgError(11103, 1,
@@ -52,7 +52,8 @@ void mergeLibrary(dvfFile* base, dvfFile* other, dvfAssembly* library) {
   dvfAssemblyDelete(library);
 }
 
-// What has come for a library that stood for a mere name; null while nothing has.
+// Returns the definition that was merged for a library that only named its model, or null if none
+// was.
 dvfAssembly* definitionFor(const dvfAssembly* library) {
   const dvfSource* source = library->firstChild ? nullptr : library->source;
   const dvfAssembly* known = source ? source->library : nullptr;
@@ -90,7 +91,7 @@ void dvfFileMerge(dvfFile* base, dvfFile* other) {
   dvfFileForwardSources(base, other);
   dvfFileMergeAppearances(base, other);
   dvfFileMoveStates(base, other);
-  // Shapes that aren't written yet refer to them.
+  // The line styles move to `base`, since shapes that aren't written yet refer to them.
   while (dglEdgeLineStyle* style = other->edgeStyles ? other->edgeStyles->head : nullptr) {
     dglEdgeLineStyleDetach(style);
     dglEdgeLineStyleListAppend(base->edgeStyles, style);
@@ -104,7 +105,7 @@ void dvfFileMerge(dvfFile* base, dvfFile* other) {
   dvfAssemblyFixSourceReferences(other->libraries);
   other->rootLibrary = other->rootDefinition = nullptr;
   while (other->lastLibrary) dvfFileLibraryPush(base, other->lastLibrary);
-  // As if its models had been read into `base`.
+  // Size and limits of `base` are now as if the models of `other` had been read into it.
   if (!(other->stateFlags & DVF_STATE_SIZE_SET)) base->stateFlags &= ~DVF_STATE_SIZE_SET;
   base->limits = other->limits;
   dvfFileDelete(other);

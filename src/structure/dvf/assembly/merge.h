@@ -1,20 +1,23 @@
-// Joins structure files that describe parts of one product.
+// Merges structure files that describe parts of one product.
 #pragma once
 
 struct dvfFile;
 
-// Moves everything that `other` defines into `base` and deletes it. What either of them only named
-// becomes an instance of the definition that the other one has. Shapes of `other` should be written
-// already: afterwards it takes a walk through the whole tree to find them.
+// Moves everything that `other` defines into `base` and deletes `other`. If one file only names a
+// model that the other file defines, its instances of that model then refer to the definition; for
+// those in `base` this happens in dvfFileMergeEnd. The shapes of `other` should be written already,
+// because finding them later takes a walk through the whole tree.
 void dvfFileMerge(dvfFile* base, dvfFile* other);
 
-// After the last of them: until now instances of what `file` only named still name it. They all change
-// in one walk, since a product may have tens of thousands of merged parts.
+// Call it once after the last dvfFileMerge. Instances of models that `file` only named before then
+// refer to the merged definitions. A single walk changes them all, since a product may have tens of
+// thousands of merged parts.
 void dvfFileMergeEnd(dvfFile* file);
 
-// The tables of appearances alone. `other` keeps its tree, which refers to those of `base` now.
+// Merges only the tables of appearances. `other` keeps its tree, which then refers to the
+// appearances of `base`.
 void dvfFileMergeAppearances(dvfFile* base, dvfFile* other);
 
-// Inside the library: each source record of `other` forwards to that of the same model in `base`,
-// made when there is none.
+// Inside the library: sets the `forward` link of each source record in `other` to the record of the
+// same model in `base`, which is created if there is none.
 void dvfFileForwardSources(dvfFile* base, dvfFile* other);

@@ -17,7 +17,8 @@ int32_t toId(const char* text) {
   return text ? static_cast<int32_t>(strtol(text, nullptr, 10)) : 0;
 }
 
-// The first child of each id: a large assembly may paint all of its components.
+// First child with each id. The index makes it fast when a large assembly gives colours to all its
+// components.
 using Children = std::unordered_map<int32_t, dvfAssembly*>;
 
 Children indexChildren(const dvfAssembly* node) {
@@ -28,7 +29,7 @@ Children indexChildren(const dvfAssembly* node) {
   return children;
 }
 
-// Its components stand in a structure file of their own.
+// Returns whether the components of the node are in a separate structure file.
 bool isLinked(const dvfAssembly* node) {
   const dvfAssembly* definition = node->instanceOf;
   return definition && (definition->flags & DVF_ASSEMBLY_LIBRARY) && !definition->firstChild;
@@ -41,8 +42,9 @@ int rankOf(const dvfAssembly* target) {
   return child && child->componentType < 2 ? 0 : 1;
 }
 
-// Later overrides win, so those of larger things come first. `path` is "5:7:12" below `node`, or null for
-// the node itself. -1 when it leads nowhere.
+// Returns the rank of an override in the list. Later overrides win, so those of larger assemblies
+// come first. `path` is "5:7:12" below `node`, or null for the node itself. Returns -1 if the path
+// leads to no component.
 int rankOf(const dvfAssembly* node, const Children& children, const char* path) {
   if (!path) return rankOf(node);
   std::vector<int32_t> ids;
@@ -63,7 +65,8 @@ int rankOf(const dvfAssembly* node, const Children& children, const char* path) 
   return -1;
 }
 
-// `done` holds the definitions whose overrides another instance has put in order.
+// Orders the overrides of a node, or those of its definition if it has none itself. `done` holds
+// the definitions that were ordered for another instance already.
 void orderOverrides(dvfAssembly* node, std::unordered_set<const dvfAssembly*>* done) {
   dvfAssembly* owner = node;
   if (!dvfAssemblyDetailsGet(node).componentOverrides && node->instanceOf) owner = node->instanceOf;
@@ -98,7 +101,7 @@ void orderOverrides(dvfAssembly* node, std::unordered_set<const dvfAssembly*>* d
 }  // namespace
 
 void dvfFileOrderSubstitutes(dvfAssembly* firstSibling) {
-  // Definitions are met once for each instance.
+  // The walk reaches a definition through each of its instances, but must treat it only once.
   std::unordered_set<const dvfAssembly*> seen, ordered;
   std::vector<dvfAssembly*> chains = {firstSibling};
   while (!chains.empty()) {

@@ -22,7 +22,7 @@ struct dvfOverrideIndex {
 
 namespace {
 
-// The first override with this appearance and path, as in the list.
+// Returns the first override in the list with this appearance and path, or null.
 dvfComponentOverride* findOverride(dvfAssemblyDetails* details, dappAppearance* appearance,
                                    const char* path) {
   if (!details->overrideIndex) {
@@ -59,7 +59,8 @@ void dvfComponentOverridesRelinked(dvfAssembly* node) {
 int dvfStringArrayAdd(dvfStringArray* array, const char* string) {
   if (!string) return 0;
   const int32_t count = array->count;
-  if (count == 0 || (count >= 16 && (count & (count - 1)) == 0)) {  // full: 16, 32, 64 ...
+  // The array is full at 16, 32, 64 and so on.
+  if (count == 0 || (count >= 16 && (count & (count - 1)) == 0)) {
     array->strings = static_cast<const char**>(
         dpgRealloc(array->strings, (count ? 2 * count : 16) * sizeof *array->strings));
   }
@@ -92,7 +93,7 @@ dvfComponentOverride* dvfAssemblyAddComponentAppearance(dvfAssembly* node,
   dvfAssemblyDetails* details = dvfAssemblyDetailsMake(node);
   dvfComponentOverride* match = findOverride(details, appearance, sharedPath);
   if (match) {
-    // Without faces it stands for the whole component, which holds them all.
+    // An override without face ids already applies to the whole component.
     if (match->faceIds.count == 0) return match;
     if (!faceId) dvfStringArrayFree(&match->faceIds);
   } else {

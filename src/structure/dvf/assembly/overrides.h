@@ -12,17 +12,19 @@ struct dvfStringArray {
   const char** strings;
 };
 
-int dvfStringArrayAdd(dvfStringArray* array, const char* string);  // 0 for null, else 1
-void dvfStringArrayFree(dvfStringArray* array);                    // empties it
-// Adds a string that isn't there yet. Nothing with `skip`.
+// Returns 0 if `string` is null, else 1.
+int dvfStringArrayAdd(dvfStringArray* array, const char* string);
+void dvfStringArrayFree(dvfStringArray* array);  // leaves the array empty
+// Adds a string that the array doesn't contain yet. Does nothing if `skip` isn't 0.
 void dvfAssemblyAddIdToList(dvfStringArray* array, const char* string, int32_t skip);
-bool dvfAssemblyListHasId(const dvfStringArray* array, const char* string);  // true: NOT there yet
+// Returns true if the array does NOT contain the string.
+bool dvfAssemblyListHasId(const dvfStringArray* array, const char* string);
 
 struct dvfComponentOverride {
   dvfComponentOverride* next;
   dappAppearance* appearance;
-  uint32_t flags;          // bit 0: not for the components below
-  const char* path;        // ids of the components, shared; null: the node itself
+  uint32_t flags;          // bit 0: doesn't apply to the components below
+  const char* path;        // ids of the components, "5:7:12", shared; null: the node itself
   dvfStringArray faceIds;  // empty: the whole component
 };
 
@@ -32,16 +34,17 @@ struct dvfFaceOverride {
   dvfStringArray faceIds;
 };
 
-// Both add a face to the override that has this appearance (and path), made when there is none.
-// Null without an appearance. `path` and `faceId` may be null.
+// Both functions add a face to the node's override with this appearance (and this path), which is
+// created if there is none. A null `path` stands for the node itself, a null `faceId` for all
+// faces. They return null if `appearance` is null.
 dvfComponentOverride* dvfAssemblyAddComponentAppearance(dvfAssembly* node,
                                                         dappAppearance* appearance, int32_t mode,
                                                         const char* path, const char* faceId);
 dvfFaceOverride* dvfAssemblyAddFaceAppearance(dvfAssembly* node, dappAppearance* appearance,
                                               const char* faceId);
 
-// Overrides of many components are found through an index. Whoever relinks or frees single ones, or
-// changes their appearance, calls this afterwards.
+// Call this after you relinked or freed single overrides of a node or changed their appearance: it
+// drops the index that finds them.
 void dvfComponentOverridesRelinked(dvfAssembly* node);
 
 void dvfComponentOverridesFree(dvfComponentOverride* first);

@@ -40,7 +40,7 @@ bool isSmaller(const dglLoop* loop, double limit) {
   return dglLoopAddBox(loop, DGL_BOX_ENDS, box) == 0 && dvfBoxDiagonal(box) < limit;
 }
 
-// The loops on the other side of a loop's edges.
+// Calls `visit` for each loop that shares an edge with `loop`.
 template <class Visit>
 void forEachLoopBeyond(const dglLoop* loop, Visit visit) {
   for (const dglEdge* edge = loop->edges; edge; edge = edge->next) {
@@ -69,7 +69,8 @@ void markHole(dglLoop* rim, dvfHoleMarks* marks) {
   }
 }
 
-// Goes on until nothing new is found: holes can be long, so without recursion.
+// Marks a whole hole. It uses a list instead of recursion, since holes can consist of very many
+// faces.
 void walkHole(dglLoop* rim, dglFace* face, dvfHoleMarks* marks) {
   std::vector<dglFace*> found;
   const auto addFace = [&](dglFace* next) {
@@ -135,7 +136,8 @@ int dvfAssemblyRemoveSmallFeatures(dvfAssembly* node, double factor, int32_t* fa
 
 namespace {
 
-// The last one with texture coordinates.
+// Returns the last group with texture coordinates in the level that starts at `distance`, or in any
+// level if `distance` is kLodEvery.
 const dotGroup* texturedGroup(const dotLodSet* set, float distance) {
   const dotGroup* found = nullptr;
   for (const dotLod* lod = set->lods; lod; lod = lod->next) {
@@ -159,7 +161,8 @@ int dvfAssemblyRetessellateFaces(dvfFile* file, dvfAssembly* node, uint32_t keep
   if (!node->shape || !mode) return 0;
   dotOctree* octree = node->shape->octree;
   const float first = dotOctreeGetFirstLodDistance(octree);
-  // All checks come first: one can cut an edge in two, for the face on its other side too.
+  // All faces are checked before the first is tessellated, because a check can split an edge that a
+  // neighbour face shares.
   std::vector<dglFace*> faces;
   dvfForEachContainer(node->shape, [&](const dvfContainer* container) {
     for (dglFace* face = container->faces; face; face = face->next) {
@@ -190,7 +193,8 @@ int dvfAssemblyRetessellateFaces(dvfFile* file, dvfAssembly* node, uint32_t keep
 
 namespace {
 
-// "255,128,0". Null for anything else.
+// Returns an appearance with the colour that the recipe sets, such as "255,128,0", or null if it
+// sets none.
 dappAppearance* boxAppearance(const dvfFile* file) {
   const char* text = drcpFileGetString(file->recipe->adapter, "bBoxColor", "");
   float colour[3];
@@ -240,7 +244,7 @@ int dvfAssemblyAddCentrePoint(dvfFile* file, dvfAssembly* node, const double min
   dvfMarkup* label = dvfAnnotationCreate();
   dvfAnnotationSetName(label, node->name);
   std::copy_n(centre, 3, label->point);
-  constexpr uint32_t kAnchor = 2;  // left, in the middle
+  constexpr uint32_t kAnchor = 2;  // left column, middle row: see dvfMarkupText::anchor
   label->kind = DVF_MARKUP_POINT_LABEL | DVF_MARKUP_HAS_POINT | kAnchor << DVF_MARKUP_ANCHOR_SHIFT |
                 DGL_PASS_UNITS;
   dvfAssemblyAddAnnotation(file, node, label);
@@ -269,7 +273,8 @@ int dvfAssemblyReplaceByBox(dvfFile* file, dvfAssembly* node, uint32_t mode) {
   }
   dappAppearance* const current = file->context.appearance;
   if (appearance) file->context.appearance = appearance;
-  // Corner numbers have bit 0 set for the maximum x, bit 1 for y, bit 2 for z. Normals lead out.
+  // Three corners of each side of the box. Bit 0 of a corner number is set for the maximum x, bit 1
+  // for y, bit 2 for z. The normals point outwards.
   static constexpr int kFaces[6][3] = {{4, 0, 5}, {6, 7, 2}, {0, 2, 1},
                                        {4, 5, 6}, {5, 1, 7}, {4, 6, 0}};
   for (const auto& face : kFaces) {

@@ -1,5 +1,5 @@
-// Simplified forms of a shape that was read from a file: without small holes, divided anew, or only
-// its box or a point.
+// Simplifies a shape that was read from a file: removes small holes, computes new triangles, or
+// replaces the shape by its box or a point.
 #pragma once
 
 #include <cstdint>
@@ -11,13 +11,13 @@ struct dglLoop;
 struct dvfAssembly;
 struct dvfFile;
 
-// Removes holes smaller than `factor` times the diagonal of the shape, with the faces in them. 0
-// for a node without bodies, else 1.
+// Removes holes smaller than `factor` times the diagonal of the shape, together with the faces in
+// them, whose number goes to `faceCount`. Returns 0 for a node without bodies, else 1.
 int dvfAssemblyRemoveSmallFeatures(dvfAssembly* node, double factor, int32_t* faceCount);
 
-// New triangles for all exact faces, within the limits now in force. Textures stay in their place.
-// With `keep` 1 the triangles stay as they are. `faceCount` is the number of faces done; the result
-// is how many lost their triangles.
+// Computes new triangles for all exact faces, within the current limits of `file`. Textures keep
+// their place. With `keep` 1 nothing is changed. `faceCount` receives the number of faces that were
+// treated. Returns how many faces lost their triangles.
 int dvfAssemblyRetessellateFaces(dvfFile* file, dvfAssembly* node, uint32_t keep,
                                  int32_t* faceCount);
 
@@ -27,10 +27,12 @@ enum dvfReplaceMode : uint32_t {
   DVF_REPLACE_BY_LABEL = 0x200,  // a point with the node's name
 };
 
-// Copyright notices stay. 0 when the node has neither a shape to measure nor a box, else 1.
+// Replaces the shape by its box, a point or a labelled point, but keeps copyright notices. Returns
+// 0 if the node has neither a shape that can be measured nor a box, else 1.
 int dvfAssemblyReplaceByBox(dvfFile* file, dvfAssembly* node, uint32_t mode);
 
-// Its parts, in the units and axes of the file. They return 1.
+// The two steps of dvfAssemblyReplaceByBox. Coordinates are in the units and axes of the file. Both
+// functions return 1.
 int dvfAssemblyAddCentrePoint(dvfFile* file, dvfAssembly* node, const double minimum[3],
                               const double maximum[3], bool annotate, dappAppearance* appearance);
 int dvfAssemblyAddPlaneFace(dvfFile* file, dvfAssembly* node, const double origin[3],
@@ -39,11 +41,11 @@ int dvfAssemblyAddPlaneFace(dvfFile* file, dvfAssembly* node, const double origi
 // ---- Holes
 
 struct dvfHoleMarks {
-  std::unordered_set<dglFace*> faces;  // that fill holes
-  std::unordered_set<dglLoop*> loops;  // their rims in other faces
+  std::unordered_set<dglFace*> faces;  // faces that form the inside of holes
+  std::unordered_set<dglLoop*> loops;  // rims of these holes in the surrounding faces
 };
 
-// Marks all that can be reached from a rim or a face through the hole: from face to face over outer
-// loops, up to the rims of inner ones.
+// These functions mark a whole hole, starting from its rim or from a face inside it. They go from
+// face to face across outer loops and stop at inner loops, which are the rims of the hole.
 void dvfLoopWalkHole(dglLoop* rim, dvfHoleMarks* marks);
 void dvfFaceWalkHole(dglFace* face, dvfHoleMarks* marks);

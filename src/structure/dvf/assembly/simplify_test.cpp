@@ -1,4 +1,4 @@
-// Exact faces on their way into a file, and simplified forms of a shape.
+// Tests the tessellation of exact faces for output, and simplified forms of a shape.
 #include "structure/dvf/assembly/simplify.h"
 
 #include <gmock/gmock.h>
@@ -31,16 +31,16 @@ namespace {
 
 constexpr double kX[3] = {1, 0, 0}, kY[3] = {0, 1, 0}, kZ[3] = {0, 0, 1};
 
-// Top and bottom of a plate of 4 x 4 x 1 and the wall of its hole, of radius 0.5.
+// The top and bottom of a plate of 4 x 4 x 1, and the wall of its hole with a radius of 0.5.
 class Plate : public dvfTestFile {
  public:
-  // The circle of the upper rim starts `turn` radians further on than that of the lower one.
+  // The circle of the upper rim starts `turn` radians later than that of the lower rim.
   explicit Plate(double turn = 0) {
     file->toleranceFlags = 0;
     dvfSetTolerance(&file->limits, 0.01);
     dvfSetMaxChordHeight(&file->limits, 0.01);
     dglMSCurve* rims[2];
-    dglLoop* ways[2];  // round the wall
+    dglLoop* ways[2];  // rims of the hole, as loops of the wall
     for (int end = 0; end < 2; end++) {
       const double centre[3] = {0, 0, double(end)};
       const double c = std::cos(end * turn), s = std::sin(end * turn);
@@ -151,13 +151,13 @@ TEST(dvfSimplify, NewTrianglesKeepTheTexture) {
   }
 }
 
-// The wall is cut open from one rim's start to a place in the other rim, which its plane must know
-// before it gets triangles.
+// The wall is cut open from the start of one rim to a point of the other rim. That point splits the
+// rim's edge, so the neighbouring plane must have it too before it is tessellated.
 TEST(dvfSimplify, NewTrianglesOfNeighboursMeet) {
   Plate file(1);
   int32_t count;
   EXPECT_EQ(dvfAssemblyRetessellateFaces(file.get(), file->top, 0, &count), 0);
-  std::vector<std::array<dmdVector, 2>> sides;  // round the hole and in it
+  std::vector<std::array<dmdVector, 2>> sides;  // edges round the hole and in its wall
   for (const auto& corners : patchOf(file->top->shape->octree)) {
     for (int i = 0; i < 3; i++) {
       const dmdVector from = corners[i], to = corners[(i + 1) % 3];
@@ -179,7 +179,7 @@ TEST(dvfSimplify, NewTrianglesOfNeighboursMeet) {
 
 TEST(dvfSimplify, ABoxTakesThePlaceOfAShape) {
   Plate file;
-  file->unitFlags |= DVF_UNIT_SCALED;  // the shape has the units of the file already
+  file->unitFlags |= DVF_UNIT_SCALED;  // the shape is already in the units of the file
   file->scale = 0.001;
   file.set("adapter/bBoxColor", "0,51,255");
   dvfCopyright* notice = dvfCopyrightCreate();

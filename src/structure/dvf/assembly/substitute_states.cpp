@@ -11,7 +11,7 @@
 
 namespace {
 
-using Path = std::vector<const char*>;  // ids
+using Path = std::vector<const char*>;  // ids of the components on the way down
 
 void findSubstitutes(const dvfAssembly* node, Path* path, std::vector<Path>* found) {
   for (const dvfAssembly* child = dvfAssemblyFirstComponent(node); child;
@@ -23,7 +23,8 @@ void findSubstitutes(const dvfAssembly* node, Path* path, std::vector<Path>* fou
   }
 }
 
-// The first state that shows components, at the end of a row of first children.
+// Returns the first state that shows or hides components, or null. Only the first child at each
+// level is searched.
 dvfState* findSet(const dvfStateItem* item) {
   dvfState* state = item->group ? item->group->states : nullptr;
   while (state && state->type != DVF_STATE_TYPE_SET) state = state->firstChild;

@@ -5,7 +5,8 @@
 
 struct dvfFile;
 
-enum dvfViewFlag : uint32_t { DVF_VIEW_REJECTED = 0x1 };  // by the recipe's filter: not written
+// The recipe's filter rejects the view, so it isn't written.
+enum dvfViewFlag : uint32_t { DVF_VIEW_REJECTED = 0x1 };
 
 struct dvfViewState {
   dvfViewState* next;
@@ -19,9 +20,10 @@ dvfViewState* dvfViewStateCreate();  // identity matrix
 void dvfViewStateSetName(dvfViewState* view, const char* name);
 void dvfViewStateSetMatrix(const dvfFile* file, dvfViewState* view, const double matrix[16]);
 
-void dvfFileAddState(dvfFile* file, dvfViewState* view);  // must be in no list
+void dvfFileAddState(dvfFile* file, dvfViewState* view);  // `view` must be in no list
 void dvfViewStateDetach(dvfViewState* view);
 void dvfStateRemove(dvfViewState* view);  // detaches and frees it
 
-// Copies of a chain, which the caller makes the list of `file`.
+// Returns copies of a chain of views, with `file` as their owner. The caller must make the chain
+// the list of `file`.
 dvfViewState* dvfViewStateCopyList(const dvfViewState* first, dvfFile* file);

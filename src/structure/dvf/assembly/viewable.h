@@ -30,7 +30,7 @@ struct dvfSheet {
 };
 
 struct dvfDrawing {
-  uint8_t notFirst;  // another sheet of the same drawing comes before, or behind
+  uint8_t notFirst;  // another sheet of the same drawing comes before (notFirst) or after (notLast)
   uint8_t notLast;
   dvfSheet* sheets;
 };
@@ -48,7 +48,7 @@ struct dvfViewableFile {
 };
 
 struct dvfLanguageInfo {
-  dvfLanguageInfo* next;  // of the viewable's own language: the language it was translated from
+  dvfLanguageInfo* next;  // for the viewable's own language: the source language of its translation
   dvfViewable* owner;
   char* code;
   char* xliffFile;
@@ -64,9 +64,9 @@ struct dvfViewable {
   char* thumbnailName;
   dvfViewableFile* files;
   dvfLanguageInfo* language;
-  dvfDrawing* drawing;  // of drawings; null until there is something to say
-  dvfEcadData* ecad;    // likewise of boards
-  int32_t index;        // within a package
+  dvfDrawing* drawing;  // only for drawings; null until a field is set
+  dvfEcadData* ecad;    // only for electronic boards; may be null
+  int32_t index;        // in a package
   int32_t type;
   uint8_t kind;  // DVF_VIEWABLE_...
 };
@@ -83,7 +83,8 @@ void dvfViewableSetName(dvfViewable* viewable, const char* name);
 
 dvfSheet* dvfViewableAddSheet(dvfViewable* viewable);
 dvfSheet* dvfViewableFirstSheet(const dvfViewable* viewable);
-bool dvfViewableDetachSheet(dvfViewable* viewable, dvfSheet* sheet);  // false: isn't there
+// Returns false if the viewable doesn't have this sheet.
+bool dvfViewableDetachSheet(dvfViewable* viewable, dvfSheet* sheet);
 void dvfViewableRemoveSheet(dvfViewable* viewable, dvfSheet* sheet);
 void dvfViewableFreeSheets(dvfViewable* viewable);
 void dvfSheetSetName(dvfSheet* sheet, const char* name);
@@ -99,7 +100,7 @@ dvfViewableFile* dvfViewableFileCreate();
 void dvfViewableAddFile(dvfViewable* viewable, dvfViewableFile* file);
 void dvfViewableDetachFile(dvfViewableFile* file);
 void dvfViewableDeleteFile(dvfViewableFile* file);
-void dvfFileRecordsFree(dvfViewableFile* first);  // a whole chain
+void dvfFileRecordsFree(dvfViewableFile* first);  // frees a whole chain
 
 void dvfViewableSetLangInfo(dvfViewable* viewable, const char* code, const char* xliffFile,
                             const char* publishName);

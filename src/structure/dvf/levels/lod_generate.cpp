@@ -28,8 +28,8 @@
 
 namespace {
 
-// Levels end where the next one begins. Meshes that have no next one, such as annotations, keep
-// their end.
+// Changes the end of the level at `distance` from `end` to `newEnd`, since a level ends where the
+// next one begins. Meshes without a next level, such as annotations, have another end and keep it.
 void moveEnd(const dotOctree* octree, float distance, float end, float newEnd) {
   for (const dotLodSet* set = octree->lodSets; set; set = set->next) {
     for (dotLod* lod = set->lods; lod; lod = lod->next) {
@@ -46,7 +46,7 @@ void reduce(const dvfLodLevel& level, float chordHeight, dotOctree* octree, floa
     dotGroupEdgeReduceLines(octree, distance);
   }
   if (level.dece) {
-    constexpr float kCreaseCosine = 0.9962f;  // of 5 degrees
+    constexpr float kCreaseCosine = 0.9962f;  // cosine of 5 degrees
     const float tolerance = chordHeight * level.dect;
     dotGroupSetDecimateParameters(0, 0, tolerance, tolerance, kCreaseCosine);
     dotGroupDecimateTriangles(octree, distance);
@@ -55,7 +55,7 @@ void reduce(const dvfLodLevel& level, float chordHeight, dotOctree* octree, floa
 }
 
 void replaceByBox(dotOctree* octree, dotGroup* group) {
-  // Corner numbers have bit 0 set for the maximum x, bit 1 for y, bit 2 for z.
+  // Bit 0 of a corner number is set for the maximum x, bit 1 for y, bit 2 for z.
   static constexpr int kTriangles[12][3] = {{0, 3, 1}, {0, 2, 3}, {0, 1, 5}, {0, 5, 4},
                                             {0, 4, 6}, {0, 6, 2}, {7, 6, 4}, {7, 4, 5},
                                             {7, 5, 1}, {7, 1, 3}, {7, 3, 2}, {7, 2, 6}};
@@ -75,8 +75,8 @@ void replaceByBox(dotOctree* octree, dotGroup* group) {
   }
 }
 
-// Makes one level after the other. The meshes at work stand at `current_`; once they are kept as a
-// level, the next one starts from a copy of them.
+// Makes one level after the other. The meshes that are being reduced are at distance `current_`.
+// Once they are kept as a level, the next level starts from a copy of them.
 class LevelMaker {
  public:
   LevelMaker(dvfLodSettings* settings, dvfShape* shape)
@@ -116,7 +116,7 @@ class LevelMaker {
     settings_->levels[level].lines = lines;
   }
 
-  // False when there is nothing left to show from here on.
+  // Makes level `i`. Returns false if nothing is left to show from this level on.
   bool make(int32_t i) {
     const dvfLodLevel& level = settings_->levels[i];
     int32_t type = level.type;
@@ -133,7 +133,7 @@ class LevelMaker {
     distance = distance > 0 ? distance + radius_ : 0;
 
     if (type != DVF_LOD_UNCHANGED) {
-      if (!kept_.empty() && distance <= last()) {  // it would never be seen
+      if (!kept_.empty() && distance <= last()) {  // the level would never be seen
         setCounts(i, triangles_, lines_);
         return true;
       }
@@ -143,7 +143,8 @@ class LevelMaker {
     return judge(i, type);
   }
 
-  // Puts the meshes at work to the distance of the level.
+  // Moves the current meshes to the distance of level `i`. If they were kept as a level, copies
+  // them there.
   void place(int32_t i, int32_t type, float distance) {
     if (current_ != kLodNone) {
       if (current_ == distance) return;
@@ -154,8 +155,9 @@ class LevelMaker {
       dotOctreeSetLodSecondDistance(octree_, last(), distance);
     } else {
       dotOctreeForgetNeighbours(octree_, kLodNone);
-      // No stage changes vertices of other levels any more. A small level isn't worth the walk over
-      // all positions.
+      // From now on no stage changes the vertices of earlier levels, so their references can go to
+      // the shelf (mesh/dot/stages/shelf.h). For a small level that isn't worth a walk over all
+      // positions.
       if (prepared_ && 2 * static_cast<uint32_t>(triangles_) > octree_->coordCount) {
         if (!shelf_) shelf_.emplace(octree_);
         shelf_->put();
@@ -179,7 +181,8 @@ class LevelMaker {
     }
   }
 
-  // Keeps the meshes at work as a level when there is much less in them than in the last one.
+  // Keeps the current meshes as a level if they are much smaller than the last level that was kept.
+  // Returns false if nothing is left to show from here on.
   bool judge(int32_t i, int32_t type) {
     int32_t triangles = 0, lines = 0;
     if (type != DVF_LOD_NOTHING) {
@@ -200,7 +203,7 @@ class LevelMaker {
     setCounts(i, triangles_, lines_);
     if (!keep) return true;
 
-    // A shape of points alone has its first level, too, but no coarser ones.
+    // A shape that has only points keeps its first level but gets no coarser ones.
     if (isEmpty && (i > 0 || type == DVF_LOD_NOTHING)) {
       if (current_ != kLodNone) dotOctreeDeleteLods(octree_, current_);
       return false;
@@ -212,7 +215,8 @@ class LevelMaker {
     return !isEmpty;
   }
 
-  // Takes levels from the near end, every other one if that is enough, but never the first.
+  // Deletes surplus levels, beginning with the finest. Deletes only every other level if that is
+  // enough, and never the first.
   void thinOut() {
     auto surplus = static_cast<int32_t>(kept_.size()) - settings_->maxLPF;
     int32_t countdown = static_cast<int32_t>(kept_.size()) - 2;
@@ -237,9 +241,9 @@ class LevelMaker {
   float radius_;
   float boxDistance_;
   float nothingDistance_;
-  float current_;  // kLodNone right after a level was kept
+  float current_;  // kLodNone after a level was kept, until the next one starts
   std::vector<Kept> kept_;
-  int32_t triangles_ = 0;  // of the last level kept
+  int32_t triangles_ = 0;  // in the last level that was kept
   int32_t lines_ = 0;
   bool prepared_ = false;
   std::optional<dotReferenceShelf> shelf_;
@@ -263,7 +267,8 @@ void printStatistics(dvfFile* file, const dvfAssembly* node, int32_t levels) {
 
 dvfLodJob::dvfLodJob(const dvfFile* file, dvfShape* shape)
     : settings_(file->lodSettings), shape_(shape) {
-  // Without one there is no telling what is small.
+  // Without a maximum chord height there is no measure for what is small, so all tolerances become
+  // 0.
   const double chordHeight = file->limits.maxChordHeight;
   settings_.chordHeight = chordHeight < kNoLimit ? static_cast<float>(chordHeight) : 0;
 }
@@ -281,7 +286,7 @@ void dvfLodJob::run() {
   dotGroupOptimise(octree, kLodEvery);
 }
 
-// False when the recipe wants the meshes as they are.
+// Makes the levels of detail. Returns false if the recipe wants the meshes unchanged.
 bool dvfLodJob::makeLevels(float first) {
   dotOctree* octree = shape_->octree;
   float distance;

@@ -1,13 +1,13 @@
-// Inside the library: levels of detail of a finished shape, as the recipe's profiles say
+// Inside the library: makes the levels of detail of a finished shape, as the recipe's profiles say
 // (lod_settings.h):
 //
 //   preparation    the meshes are cleaned: duplicates, slivers, cracks, winding, normals
 //   level 0        full detail, from distance 0
-//   level 1, 2 ... each made from the one before, and kept when it is worth it
-//   records        strips, fans and polylines
+//   level 1, 2 ... each is made from the one before, and kept if it is much smaller
+//   records        triangles and lines are joined to strips, fans and polylines
 //
 // Distances are metres from the viewer. A level is shown from `nearDist` to `farDist`, where the
-// next one begins.
+// next level begins.
 #pragma once
 
 #include <cstdint>
@@ -19,36 +19,39 @@ struct dvfAssembly;
 struct dvfFile;
 struct dvfShape;
 
-// All of it for the node's shape.
+// Does all these steps for the shape of a node.
 void dvfAssemblyGenerateLods(dvfFile* file, dvfAssembly* node);
 
-// The same in two steps. The first one touches the shape alone, so several shapes can be at it at
-// once, each in a thread.
+// Does the work of dvfAssemblyGenerateLods in two steps. run() touches only the shape, so several
+// shapes can be treated at the same time, each in its own thread.
 class dvfLodJob {
  public:
   dvfLodJob(const dvfFile* file, dvfShape* shape);
   void run();
-  void report(dvfFile* file, const dvfAssembly* node) const;  // adds to the statistics
+  // Adds the results to the statistics of `file`.
+  void report(dvfFile* file, const dvfAssembly* node) const;
 
  private:
   bool makeLevels(float first);
 
-  dvfLodSettings settings_;  // with the results
+  dvfLodSettings settings_;  // also receives the results
   dvfShape* shape_;
   int32_t levels_ = -1;
 };
 
-// The levels, without the records. Returns how many there are.
+// Makes the levels, but no strips, fans and polylines. Returns the number of levels.
 int32_t dvfShapeGenerateLods(dvfLodSettings* settings, dvfShape* shape);
 
-// Cleans the meshes at a distance and at all following ones.
+// Cleans the meshes of the level at `distance` and of all levels that are shown farther away.
 void dvfShapeRunPrepStages(const dvfLodSettings& settings, dotOctree* octree, float distance);
 
-// From where a shape of this size is drawn as a box, and from where not at all. -1 for never.
+// Computes the distances from which a shape of this size is drawn as a box, and from which it isn't
+// drawn at all. -1 means never.
 void dvfLodCalcSwitchDistances(const dvfLodSettings& settings, float size, float* boxDistance,
                                float* nothingDistance);
 
-// Tables of how many triangles and lines each level has: of the last shape, or of all (`totals`).
-// The second prints the totals when they were asked for and there was more than one shape.
+// dvfFilePrintLodStatistics prints how many triangles and lines each level has, for the last shape
+// or, with `totals`, for all shapes. dvfFilePrintLodTotals prints the totals if the user asked for
+// statistics and there was more than one shape.
 void dvfFilePrintLodStatistics(const dvfFile* file, bool totals);
 void dvfFilePrintLodTotals(const dvfFile* file);

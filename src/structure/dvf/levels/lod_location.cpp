@@ -12,7 +12,8 @@
 
 namespace {
 
-// A copy, since levels come and go during the work.
+// Returns the levels at a distance. They are copied to a vector, because the callers add and remove
+// levels in a loop over them.
 std::vector<dotLod*> levelsAt(const dotLodSet* set, float distance) {
   std::vector<dotLod*> levels;
   for (dotLod* lod = set->lods; lod; lod = lod->next) {
@@ -23,7 +24,8 @@ std::vector<dotLod*> levelsAt(const dotLodSet* set, float distance) {
 
 const float* centreOf(const dotLod* lod) { return lod->hasCentre ? lod->centre : nullptr; }
 
-// Elements of one look can lie on one another.
+// Faces and curves of the same appearance can have the same lines, which are needed only once in
+// the body.
 void removeRepeatedLines(const dvfLodSettings& settings, dvfShape* shape, float distance) {
   if (settings.rdup) dotGroupRemoveDuplicateLines(shape->octree, distance);
 }
@@ -48,7 +50,7 @@ void dvfLodSetCopyLods(dvfShape* shape, float fromDistance, dotLodSet* from, flo
       end = kLodNoFarLimit;
     }
     lod->farDist = newDistance;
-    if (lod->lodType) {  // texts and arrow heads of a markup stay apart
+    if (lod->lodType) {  // texts and arrow heads of a markup stay separate
       dotLod* copy = dotLodCopy(shape->octree, lod, nullptr);
       copy->nearDist = newDistance;
       copy->farDist = end;

@@ -1,7 +1,7 @@
-// Inside the library: where the levels of detail of a shape stand. On each face and curve, or
-// gathered in their bodies, where one mesh holds everything of one appearance.
+// Inside the library: where the meshes of a level of detail are stored. Either each face and curve
+// has its own, or a body has them all, joined by appearance.
 //
-// Levels are chosen by their near distance; kLodEvery (mesh/dot/lod.h) takes all.
+// A level is selected by its near distance. kLodEvery (mesh/dot/lod.h) selects all levels.
 #pragma once
 
 #include <cstdint>
@@ -10,16 +10,16 @@ struct dotLodSet;
 struct dvfLodSettings;
 struct dvfShape;
 
-// Moves the level of every element into its body.
+// Moves the level at `distance` from each face and curve into its body.
 void dvfShapeGatherLods(const dvfLodSettings& settings, dvfShape* shape, float distance);
 
-// Makes a level at `newDistance`, where the copied one ends from now on. The locations are those of
-// dvfLodLevel: equal ones leave each mesh where it is, different ones gather the copies. Returns
-// `newDistance`.
+// Copies the level at `fromDistance` to `newDistance`, where the original then ends. The locations
+// are values of dvfLodLevel::locn: if they are equal, each copy stays on its face or curve, else
+// the copies are gathered in the bodies. Returns `newDistance`.
 float dvfShapeCopyLodLevel(const dvfLodSettings& settings, dvfShape* shape, float fromDistance,
                            int32_t fromLocation, int32_t toLocation, float newDistance);
 
-// The steps for one set of meshes.
+// These functions move or copy a level from one set of meshes to another.
 void dvfLodSetMoveLods(dvfShape* shape, float distance, dotLodSet* from, dotLodSet* to);
 void dvfLodSetCopyLods(dvfShape* shape, float fromDistance, dotLodSet* from, float newDistance,
                        dotLodSet* to);

@@ -15,10 +15,11 @@
 
 namespace {
 
-constexpr int32_t kMaxLevels = 100;  // far beyond use: a slip in a recipe mustn't fill the memory
+// Far more levels than anybody needs, so a mistake in a recipe doesn't fill the memory.
+constexpr int32_t kMaxLevels = 100;
 constexpr float kRadiansPerDegree = 0.017453292f;
 
-// What a level has for each key that its profile leaves out.
+// Values of a level for settings that its profile leaves out.
 struct LevelDefaults {
   double dist;
   int locn, type;
@@ -35,13 +36,13 @@ constexpr LevelDefaults kLevelDefaults[] = {
     {1.0, 0, DVF_LOD_REDUCE, 40, 0, 1, 5, 1, 5},    //
     {2.0, 0, DVF_LOD_REDUCE, 40, 1, 1, 10, 1, 10},  //
     {4.0, 0, DVF_LOD_REDUCE, 40, 0, 1, 100, 1, 100},
-    {8.0, 0, DVF_LOD_REDUCE, 40, 0, 0, 0, 0, 0},  // and further ones
+    {8.0, 0, DVF_LOD_REDUCE, 40, 0, 0, 0, 0, 0},  // also for all further levels
 };
 
-// The values of one profile.
+// The settings of one profile.
 class Profile {
  public:
-  // Node KIND/NAME of the recipe, where the setting KIND gives the name.
+  // Finds the profile KIND/NAME in the recipe. The recipe's setting KIND contains NAME.
   Profile(const drcpFile* recipe, const drcpKey& kind) {
     const char* name = drcpFileGetString(recipe->adapter, kind, nullptr);
     if (!name || !*name) return;
@@ -94,7 +95,7 @@ void readPreparation(const Profile& profile, dvfLodSettings* settings) {
   settings->polylines = profile.integer("optmPolyline", 1) != 0;
   settings->stripSize = profile.integer("optmStripSize", 60);
   settings->fanSize = profile.integer("optmTrifanSize", 10);
-  // Also without a profile: the defaults return, whatever an earlier job had.
+  // Set even without a profile, because this thread may still have the settings of an earlier job.
   dvfLodUseArrangement(*settings);
   if (!profile.found()) return;
 

@@ -1,7 +1,7 @@
-// Inside the library: what a recipe says about levels of detail. A preparation profile ("prep")
+// Inside the library: the recipe's settings for levels of detail. A preparation profile ("prep")
 // cleans the meshes, a LOD profile ("lod") makes coarser copies of them.
 //
-// Lengths are in units of the maximum chord height, angles are kept as cosines.
+// Lengths are relative to the maximum chord height. Angles are stored as cosines.
 #pragma once
 
 #include <cstdint>
@@ -18,10 +18,10 @@ enum dvfLodType : int32_t {
 };
 
 struct dvfLodLevel {
-  float dist;    // where the level switches in, without the radius of the shape
-  int32_t locn;  // 0: meshes are gathered per body, else they stay on each face and curve
+  float dist;    // distance where the level begins, without the shape's radius
+  int32_t locn;  // 0: meshes are gathered in the bodies, else each face and curve keeps its own
   int32_t type;  // DVF_LOD_...
-  float perc;    // smallest reduction in percent that is worth a level
+  float perc;    // smallest reduction, in percent, for which the level is kept
   int32_t bnde;  // reduce to the bounding volume
   int32_t dece;  // decimate ...
   float dect;    // ... within this tolerance
@@ -29,22 +29,22 @@ struct dvfLodLevel {
   float edgt;    // ... within this tolerance
 
   // Results
-  int32_t keptIndex;  // entry k: the level that was kept as k-th
-  int32_t tris;       // of the last shape; -1: the level was thinned away
+  int32_t keptIndex;  // levels[k].keptIndex: index of the level that was kept as number k
+  int32_t tris;       // triangles of the last shape; -1: the level was deleted as surplus
   int32_t lines;
   int32_t totalTris;  // of all shapes
   int32_t totalLines;
 };
 
-// Fields of a profile that the recipe doesn't have stay zero.
+// Settings that the recipe doesn't have are zero.
 struct dvfLodSettings {
   // Preparation
   int32_t prepEnabled;
   int32_t rdup;       // remove duplicates
   int32_t rsmt;       // remove small triangles
   int32_t rtht;       // remove thin triangles
-  float rsmtSize;     // below this size
-  float rsmtMaxPerc;  // at most so many percent
+  float rsmtSize;     // a triangle below this size is small
+  float rsmtMaxPerc;  // most triangles to remove, in percent
   int32_t edgeWeld;
   float edgeWeldDist;
   int32_t weld;
@@ -60,7 +60,7 @@ struct dvfLodSettings {
   int32_t nwld;   // weld normals
   float nwldCos;
 
-  // Arrangement for the writers, see dotSetOptimiseParameters
+  // Strips, fans and polylines for the writers: see dotSetOptimiseParameters
   bool fans;
   bool strips;
   bool polylines;
@@ -71,29 +71,30 @@ struct dvfLodSettings {
   int32_t lodEnabled;
   uint8_t trans;
   int32_t lodNo;   // number of `levels`
-  int32_t maxLPF;  // most levels in a file
-  int32_t bbox;    // a level that is a bounding box
+  int32_t maxLPF;  // largest number of levels in a file
+  int32_t bbox;    // 1: from some distance on, the shape is drawn as a box
   float bboxScrn;
   float bboxMaxSz;
   float bboxMinDt;
   float bboxMinRd;
-  int32_t noth;  // a distance beyond which nothing is drawn
+  int32_t noth;  // 1: from some distance on, nothing is drawn
   float nothScrn;
   float nothMaxSz;
   float nothMinDt;
   int32_t filesGenerated;
   std::vector<dvfLodLevel> levels;
 
-  float chordHeight;  // of the shape at hand: the unit of lengths; 0 without one
+  float chordHeight;  // unit of lengths for the current shape; 0 if unknown
 };
 
-// What levels are compared by: a line counts for one and a half triangles.
+// Returns the weight by which levels are compared. A line counts as much as one and a half
+// triangles.
 inline float dvfLodWeight(int32_t triangles, int32_t lines) {
   return 2.0f * triangles + 3.0f * lines;
 }
 
-// Tells this thread's dotGroupOptimise.
+// dotGroupOptimise uses these settings from now on, in this thread only.
 void dvfLodUseArrangement(const dvfLodSettings& settings);
 
-// Sets file->lodSettings.
+// Reads the recipe's profiles into file->lodSettings.
 void dvfFileReadLodSettings(dvfFile* file);

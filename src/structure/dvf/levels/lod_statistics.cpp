@@ -15,7 +15,7 @@ std::string textOf(const char* format, Value value) {
   return text;
 }
 
-// Seven characters; of a longer text the last ones.
+// Returns a table cell that is seven characters wide. Of a longer text it shows the last seven.
 std::string cell(const std::string& text) {
   const std::string padded = "        " + text;
   return padded.substr(padded.size() - 7) + " |";

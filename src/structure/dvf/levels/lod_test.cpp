@@ -1,4 +1,4 @@
-// The clean-up of meshes and their levels of detail, as recipes ask for them.
+// Tests the cleaning of meshes and their levels of detail, as recipes ask for them.
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
@@ -21,10 +21,10 @@ namespace {
 
 constexpr double kChord = 0.01;
 
-// The file's top node has the shape.
+// A structure file whose top node has a shape.
 class LodFile : public dvfTestFile {
  public:
-  // Settings are "lodNo=2 lodType1=4": of both profiles, since their keys differ.
+  // `settings` are for both profiles, whose keys differ, such as "lodNo=2 lodType1=4".
   void makeLevels(const std::string& settings, bool prep, bool lod) {
     set("adapter/dglTolMax", "10");  // millimetres
     set("prep/standard/rdup", "1");
@@ -64,7 +64,7 @@ class LodFile : public dvfTestFile {
                         vertices[1], vertices[2]);
   }
 
-  dglFace* secondTop = nullptr;  // see addSolid
+  dglFace* secondTop = nullptr;  // second copy of the top face, see addSolid
 };
 
 Patch patchAt(const dotOctree* octree, float distance) {
@@ -75,13 +75,13 @@ Patch patchAt(const dotOctree* octree, float distance) {
   return patch;
 }
 
-// ---- Solids as a host gives them: each face by itself, with normals
+// ---- Solids as a host provides them: each face has its own mesh, with normals
 
 constexpr double kHeight = 2;
 
 struct Solid {
   const char* name;
-  double (*add)(TestMesh* mesh, std::mt19937* random);  // the exact volume
+  double (*add)(TestMesh* mesh, std::mt19937* random);  // returns the exact volume
   int (*faceAt)(const dmdVector& place);
   dmdVector (*normal)(int face, const dmdVector& place);
 };
@@ -104,7 +104,7 @@ const Solid kSolids[] = {
      [](int, const dmdVector& p) { return 1 / length(outOfRoundedBox(p)) * outOfRoundedBox(p); }},
 };
 
-enum Damage { kSound, kReversed, kDoubled, kMissing };  // of the top face
+enum Damage { kSound, kReversed, kDoubled, kMissing };  // what is wrong with the top face
 
 double addSolid(LodFile* file, const Solid& solid, uint32_t seed, Damage damage) {
   constexpr int kTop = 1, kSecondTop = 100;
@@ -170,7 +170,8 @@ TEST(dvfPrepare, SolidsAreClosedWoundOutwardAndKeepTheirCreases) {
             EXPECT_GT(dot(normal, {n[0], n[1], n[2]}) / size, 0.8);
           }
         });
-        if (file.secondTop && !c.isGathered) dglFaceDelete(file.secondTop);  // it stays beside
+        // The duplicate face is kept.
+        if (file.secondTop && !c.isGathered) dglFaceDelete(file.secondTop);
         EXPECT_EQ(countOpenEdges(file.octree()) == 0, c.damage != kMissing);
         if (c.damage != kMissing) { EXPECT_NEAR(volumeOf(file.octree()), volume, area * kChord); }
         EXPECT_EQ(meshFault(file.octree()), "");
@@ -192,7 +193,7 @@ TEST(dvfLods, StayNearTheOriginal) {
     for (float near = 0; near != kLodNone;
          near = dotOctreeGetNextLodDistance(file.octree(), near)) {
       const Patch patch = patchAt(file.octree(), near);
-      // One chord height for the clean-up.
+      // The cleaning may move points by one chord height.
       const double bound = (1 + settings.levels[settings.levels[level++].keptIndex].dect) * kChord;
       EXPECT_LE(distance(original, patch, 1), bound) << near;
       EXPECT_LE(distance(patch, original, 2), bound) << near;
@@ -205,7 +206,7 @@ TEST(dvfLods, StayNearTheOriginal) {
 
 namespace {
 
-// 48 triangles, 3 metres from corner to corner, and a coarser level that came with them.
+// A block with 48 triangles and a diagonal of 3 metres. It comes with a coarser level.
 void addBlock(LodFile* file) {
   TestMesh mesh;
   addCube(&mesh, 2, false);
@@ -221,7 +222,8 @@ void addBlock(LodFile* file) {
                       first->corners[2]);
 }
 
-// "1.75-2.5 12t": from, to, triangles, lines and points.
+// Returns each level as "1.75-2.5 12t": near and far distance, and the number of triangles, lines
+// and points.
 std::string levelsOf(const dotOctree* octree) {
   std::string text;
   for (float distance = dotOctreeGetFirstLodDistance(octree); distance != kLodNone;
@@ -256,7 +258,8 @@ TEST(dvfLods, FollowTheProfile) {
   const struct {
     const char* name;
     std::string settings;
-    const char* levels;  // what is 0.25 in the profile begins at 1.75, the radius further out
+    // A level at 0.25 in the profile begins at 1.75, because the radius of 1.5 is added.
+    const char* levels;
   } cases[] = {
       {"of six levels four stay", copies, "0-1.75 48t, 1.75-2.5 48t, 2.5-5.5 48t, 5.5--1 48t"},
       {"a copy saves too little", "lodType0=1 lodType1=1 lodNo=2", "0--1 48t"},
@@ -299,7 +302,7 @@ TEST(dvfLods, WithoutAProfileForThemTheyStay) {
   }
 }
 
-// They have no counterpart in the coarser levels.
+// Annotations and points have no counterpart in the coarser levels, so they must stay visible.
 TEST(dvfLods, AnnotationsAndPointsStayVisible) {
   LodFile file;
   addBlock(&file);
@@ -320,7 +323,7 @@ TEST(dvfLods, AnnotationsAndPointsStayVisible) {
   EXPECT_EQ(levelsOf(points.octree()), "0--1 1p");
 }
 
-// Else everything would be small.
+// Without a chord height every triangle would count as small.
 TEST(dvfPrepare, SparesMeshesWithoutAChordHeight) {
   LodFile file;
   addBlock(&file);
@@ -343,7 +346,7 @@ TEST(dvfLods, AMissingProfileIsTold) {
   EXPECT_EQ(log.find("prep"), std::string::npos);
 }
 
-// Repeated, flat, huge and tiny triangles, many on one edge, over several faces.
+// Meshes of repeated, flat, huge and tiny triangles, many of them at one edge, in several faces.
 TEST(dvfLods, AreMadeOfAnything) {
   constexpr double kPlaces[] = {0, 0.001, 1, 1.00001, 2, 1e-5, 1e-30, 1e15};
   for (uint32_t seed = 1; seed <= 100; seed++) {

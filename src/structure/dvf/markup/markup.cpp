@@ -34,7 +34,7 @@ dvfMarkup* create(uint32_t kind, dotOctree* octree) {
   return markup;
 }
 
-// Room for more leaders, cleared.
+// Appends `count` leaders whose fields are all zero, and returns the first of them.
 dvfMarkupLeader* appendLeaders(dvfMarkup* markup, int32_t count) {
   const size_t size = (markup->leaderCount + count) * sizeof(dvfMarkupLeader);
   markup->leaders = static_cast<dvfMarkupLeader*>(dpgRealloc(markup->leaders, size));
@@ -71,7 +71,8 @@ dvfMarkup* dvfAnnotationCreate() {
 }
 
 void dvfAnnotationSetName(dvfMarkup* annotation, const char* text) {
-  assert(dvfMarkupDrawType(annotation) == DVF_MARKUP_FLOATING);  // others have meshes there
+  // For other draw types, `lodSet` is in place of `name`.
+  assert(dvfMarkupDrawType(annotation) == DVF_MARKUP_FLOATING);
   dpgReplaceText(&annotation->name, text);
 }
 
@@ -117,7 +118,7 @@ dvfMarkupLeader* dvfMarkupAddCurveLeader(dvfMarkup* markup, uint8_t startArrow, 
 }
 
 void dvfMarkupAddLeaders(dvfMarkup* markup, const dvfMarkupLeader* leaders, int32_t count) {
-  assert(!count || leaders != markup->leaders);  // they move
+  assert(!count || leaders != markup->leaders);  // appendLeaders may move the markup's own leaders
   bool haveHeads = false;
   dvfMarkupLeader* added = appendLeaders(markup, count);
   for (int32_t i = 0; i < count; i++) {

@@ -1,12 +1,12 @@
 // Annotations of a shape: notes, dimensions, tolerances, datum tags, surface finishes, symbols.
 //
-// One record in two roles, by its draw type. A floating annotation (dvfAnnotationCreate) is a text
-// at a point. A markup (dvfMarkupCreate...) has meshes of its own in levels of detail: leader
-// lines, texts and arrow heads.
+// The draw type decides what a record is. A floating annotation (dvfAnnotationCreate) is a text at
+// a point. A markup (dvfMarkupCreate...) has its own meshes in levels of detail: leader lines,
+// texts and arrow heads.
 //
-// Whoever makes a record fills it and adds it to a node (dvfAssemblyAddAnnotation, shape_add.h),
-// which owns it then and converts anchor, normal and leaders to the units and axes of the file.
-// Strokes for leaders: markup_stroke.h.
+// Fill a new record and then add it to a node (dvfAssemblyAddAnnotation, shape_add.h). The node
+// owns it from then on and converts anchor, normal and leaders to the units and axes of the file.
+// Functions that make meshes of leaders are in markup_stroke.h.
 #pragma once
 
 #include <cstdint>
@@ -26,7 +26,8 @@ struct dvfMarkup;
 struct dvfReferenceIndex;
 struct dvfShape;
 
-// `kind` holds a type, a draw type and flags (DGL_PASS_UNITS is one, too).
+// Values of dvfMarkup::kind, which combines a type, a draw type and flags. DGL_PASS_UNITS is a
+// further flag.
 enum dvfMarkupKind : uint32_t {
   DVF_MARKUP_TYPE = 0xff,
   DVF_MARKUP_NOTE = 0,
@@ -54,13 +55,13 @@ enum dvfMarkupKind : uint32_t {
 
   DVF_MARKUP_SECURITY = 0x1000,
   DVF_MARKUP_HAS_POINT = 0x8000,         // `point` is set
-  DVF_MARKUP_ANCHOR = 0xf0000,           // of a floating text: as in dvfMarkupText
-  DVF_MARKUP_LEADER_RECORDS = 0x100000,  // leaders go into the file as they are
+  DVF_MARKUP_ANCHOR = 0xf0000,           // anchor of a floating text, numbered as in dvfMarkupText
+  DVF_MARKUP_LEADER_RECORDS = 0x100000,  // leaders are written as records, not as lines
 };
 constexpr int DVF_MARKUP_ANCHOR_SHIFT = 16;
 
 enum dvfMarkupLodType : uint8_t {
-  DVF_MARKUP_LOD_LEADERS = 0,  // its centre is the normal of the markup's plane
+  DVF_MARKUP_LOD_LEADERS = 0,  // `centre` of this level holds the normal of the markup's plane
   DVF_MARKUP_LOD_TEXT = 1,
   DVF_MARKUP_LOD_ARROWS = 2,
 };
@@ -69,8 +70,8 @@ enum dvfLeaderFlag : uint8_t {
   DVF_LEADER_PATH = 0x2,
   DVF_LEADER_ID = 0x4,
   DVF_LEADER_PROJECTED = 0x8,    // `attachPoint` and `secondAppearance` are set
-  DVF_LEADER_APPEARANCE = 0x10,  // written with its appearance
-  DVF_LEADER_ARROWS = 0x40,      // a group of its arrow heads is set
+  DVF_LEADER_APPEARANCE = 0x10,  // the appearance is written with the leader
+  DVF_LEADER_ARROWS = 0x40,      // `startArrowGroup` or `endArrowGroup` is set
 };
 
 enum dvfLeaderGeometry : uint8_t { DVF_LEADER_POINTS = 0, DVF_LEADER_CURVE = 1 };
@@ -88,40 +89,42 @@ struct dvfMarkupLeader {
     dglCurve* curve;      // holds a reference
   };
   dappAppearance* appearance;  // of the line and its heads
-  const char* path;            // what the leader points at: shared strings
+  const char* path;            // component and id at which the leader points: shared strings
   const char* id;
   dappAppearance* secondAppearance;  // of the line from `attachPoint` to the first point
   double attachPoint[3];
-  dotGroup* startArrowGroup;  // in the markup's LODs
+  dotGroup* startArrowGroup;  // meshes of the arrow heads, in the markup's LODs
   dotGroup* endArrowGroup;
 };
 
 enum dvfReferenceFlag : uint8_t {
-  DVF_REFERENCE_MARKED = 0x1,  // by a leader
+  DVF_REFERENCE_MARKED = 0x1,  // a leader points at it
   DVF_REFERENCE_PATH = 0x2,
   DVF_REFERENCE_IDS = 0x4,
 };
 
-// Something of the model that the annotation speaks of.
+// A component, or faces and edges of it, to which an annotation refers.
 struct dvfMarkupReference {
   dvfMarkupReference* next;
-  const char* path;  // to the component; shared, like the ids
-  const char** ids;  // each once, in the order of addition
+  const char* path;  // ids down to the component; shared strings, like `ids`
+  const char** ids;  // each id once, in the order of addition
   int32_t idCount;
   uint8_t flags;  // DVF_REFERENCE_...
 };
 
-// A text that goes into the file as text. In units and axes of the file already.
+// A text that is written as text instead of lines. Its fields are already in the units and axes of
+// the file.
 struct dvfMarkupText {
   dvfMarkupText* next;
   char* string;
   dappAppearance* appearance;
   float point[3];
   float axisX[3];  // direction of the line
-  float axisY[3];  // up
+  float axisY[3];  // upward direction
   float height;
   float rotation;
-  uint32_t anchor;  // where `point` is: 1 to 9, columns from the left, each from the top down
+  // Position of `point` in the text: 1 to 9, by columns from the left, each from the top down.
+  uint32_t anchor;
 };
 
 struct dvfMarkup {
@@ -135,10 +138,10 @@ struct dvfMarkup {
   uint32_t kind;    // DVF_MARKUP_...
   int32_t leaderCount;
   dvfMarkupReference* references;     // newest first, like `texts`
-  dvfReferenceIndex* referenceIndex;  // of many references and ids, or null
+  dvfReferenceIndex* referenceIndex;  // index of the references if there are many, else null
   union {
-    char* name;         // floating: the text
-    dotLodSet* lodSet;  // else; null for a placement
+    char* name;         // text of a floating annotation
+    dotLodSet* lodSet;  // meshes of other draw types; null for a placement
   };
   dvfMarkupText* texts;
 };
@@ -150,43 +153,51 @@ inline uint32_t dvfMarkupDrawType(const dvfMarkup* markup) {
 dvfMarkup* dvfAnnotationCreate();
 void dvfAnnotationSetName(dvfMarkup* annotation, const char* text);
 
-// The meshes belong to the shape.
+// The meshes of a markup belong to `shape`.
 dvfMarkup* dvfMarkupCreatePlanar(dvfShape* shape);
 dvfMarkup* dvfMarkupCreateScreen(dvfShape* shape);
 dvfMarkup* dvfMarkupCreatePlacement();
 
-// The level of full detail with this content. Null when there is none and `create` is false, and
-// always for records without meshes.
+// Returns the markup's level of full detail for this type of content. If there is none, it is
+// created, or the result is null if `create` is false. Always returns null for records without
+// meshes.
 dotLod* dvfMarkupGetLod(const dvfMarkup* markup, dvfMarkupLodType type, bool create);
 
-// ---- Leaders. The pointers are good until the next one is added.
+// ---- Leaders
+//
+// A returned pointer is valid until the markup gets its next leader.
 
 dvfMarkupLeader* dvfMarkupAddLeader(dvfMarkup* markup, uint8_t startArrow, uint8_t endArrow,
                                     dappAppearance* appearance, int32_t pointCount,
                                     const double (*points)[3]);
 dvfMarkupLeader* dvfMarkupAddCurveLeader(dvfMarkup* markup, uint8_t startArrow, uint8_t endArrow,
                                          dappAppearance* appearance, dglCurve* curve);
-// Copies of leaders from elsewhere. Only heads that are among this markup's meshes come with them.
+// Appends copies of the leaders of another markup. They keep only arrow heads that are among the
+// meshes of `markup`.
 void dvfMarkupAddLeaders(dvfMarkup* markup, const dvfMarkupLeader* leaders, int32_t count);
 void dvfMarkupFreeLeaders(dvfMarkupLeader* leaders, int32_t count);
 
-// Heads longer than four times their width are cut to that. A width of 0 takes the size away.
+// Sets the size of the arrow heads. The length is cut to four times the width. A width of 0 clears
+// the size.
 void dvfMarkupLeaderSetArrowSize(dvfMarkupLeader* leader, double length, double width);
 double dvfMarkupLeaderArrowLength(const dvfMarkupLeader* leader);
 
-// Both texts may be null.
+// Sets the component and the id at which the leader points. A null text leaves the old one
+// unchanged.
 void dvfMarkupLeaderSetReference(dvfMarkupLeader* leader, const char* path, const char* id);
 
 // ---- References and texts
 
-// References with the same path share a record, which lists each id once. `ids` is one id or several
-// as in a file: "F12,F13". Both texts may be null.
+// Adds a reference to the component at `path`, or to parts of it. References with the same path
+// share a record, which lists each id once. `ids` is one id or several, such as "F12,F13". Both
+// texts may be null. `mark` says that a leader points there.
 void dvfAnnotationAddReference(dvfMarkup* markup, const char* path, const char* ids, bool mark);
-std::string dvfMarkupReferenceGetIds(const dvfMarkupReference* reference);  // "F12,F13"
-void dvfMarkupCopyReferences(dvfMarkup* copy, const dvfMarkup* markup);     // newest last
+std::string dvfMarkupReferenceGetIds(const dvfMarkupReference* reference);  // such as "F12,F13"
+// Copies references. Their order is reversed, so the newest comes last.
+void dvfMarkupCopyReferences(dvfMarkup* copy, const dvfMarkup* markup);
 void dvfMarkupFreeReferences(dvfMarkup* markup);
 
-dvfMarkupText* dvfMarkupTextCreate();  // along x, upright along y
+dvfMarkupText* dvfMarkupTextCreate();  // the text runs along x and stands upright along y
 void dvfMarkupTextSetString(dvfMarkupText* text, const char* string);
 void dvfMarkupAddText(dvfMarkup* markup, dvfMarkupText* text);
 void dvfMarkupFreeTexts(dvfMarkupText* first);
@@ -197,13 +208,15 @@ dvfMarkup* dvfContainerFindMarkup(const dvfContainer* container, const char* id)
 void dvfMarkupUnlink(dvfMarkup* markup);
 void dvfMarkupDelete(dvfMarkup* markup);
 
-// A copy in no container, whose meshes go into `octree`. `matrix` may be null.
+// Returns a copy that is in no container. Its meshes are added to `octree`. `matrix` transforms the
+// copy and may be null.
 dvfMarkup* dvfMarkupCopy(dotOctree* octree, const dvfMarkup* markup, const double matrix[16]);
 
-// Passes of geometry/dgl/transform.h over anchor, normal and leaders. Meshes and texts stay, and so
-// do screen markups in the pass of units and axes.
+// These functions transform the anchor, the normal and the leaders of a markup, in a pass as
+// described in geometry/dgl/transform.h. Meshes and texts don't change. The pass for units and axes
+// also leaves screen markups unchanged.
 void dglMarkupScale(dvfMarkup* markup, double scale, uint32_t mask);
 void dglMarkupTransform(dvfMarkup* markup, const double matrix[16], uint32_t mask);
 
-// Extends the box; 0 when something contributed, else -1.
+// Extends the box by the markup. Returns 0 if the markup has any points, else -1.
 int dglMarkupAddToBox(const dvfMarkup* markup, double box[6]);

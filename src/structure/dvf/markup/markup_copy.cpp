@@ -17,7 +17,8 @@ namespace {
 
 using GroupCopies = std::map<const dotGroup*, dotGroup*>;
 
-// Group by group: dotLodCopy would join arrow heads that look alike, and leaders know theirs.
+// Copies the meshes group by group. dotLodCopy would join arrow heads that look alike, but each
+// leader points at its own heads.
 dotLodSet* copyMeshes(dotOctree* octree, const dotLodSet* source, const float* matrix,
                       GroupCopies* copies) {
   dotLodSet* set = dotLodSetCreate();
@@ -28,7 +29,8 @@ dotLodSet* copyMeshes(dotOctree* octree, const dotLodSet* source, const float* m
     copy->farDist = lod->farDist;
     copy->lodType = lod->lodType;
     copy->hasCentre = lod->hasCentre;
-    std::copy_n(lod->centre, 3, copy->centre);  // a normal: dglMarkupTransform turns it
+    // The centre is a normal here, which dglMarkupTransform turns later.
+    std::copy_n(lod->centre, 3, copy->centre);
     dotLodSetAddLod(set, copy);
     for (dotGroup* group = lod->groups; group; group = group->next) {
       dotGroup* groupCopy = dotGroupCopy(octree, group, matrix);
@@ -54,7 +56,7 @@ void copyLeaders(dvfMarkup* copy, const dvfMarkup* markup, const GroupCopies& gr
   }
 }
 
-// The axes keep their lengths; the height follows the matrix.
+// Transforms a text. Its axes keep their lengths; the height is scaled by the matrix.
 void transformText(dvfMarkupText* text, const float matrix[16]) {
   dmMatrixTransformPoint(text->point, text->point, matrix);
   float scale = 1;

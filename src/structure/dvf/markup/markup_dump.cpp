@@ -20,7 +20,7 @@ void dumpLod(const dvfMarkup* markup, dvfMarkupLodType type, const char* name, i
   if (lod && lod->groups) dglLodDump(lod, name, indent);
 }
 
-// False for a draw type that doesn't exist.
+// Prints the fields that depend on the draw type. Returns false if the draw type doesn't exist.
 bool dumpDrawing(const dvfMarkup* markup, int32_t indent) {
   const auto dumpType = [indent](const char* name) {
     dpgPrint("%*cdrawType   : %s\n", indent, ' ', name);

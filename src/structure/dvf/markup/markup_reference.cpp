@@ -1,5 +1,5 @@
-// What of the model an annotation speaks of. One of a large model can name tens of thousands of
-// faces.
+// References of annotations to parts of the model. A single annotation of a large model can refer
+// to tens of thousands of faces, so many references get an index.
 #include <algorithm>
 #include <cstring>
 #include <string>
@@ -13,7 +13,8 @@
 #include "structure/dvf/lookup.h"
 #include "structure/dvf/markup/markup.h"
 
-// Paths and ids are shared texts.
+// Index of an annotation's references. Paths and ids are shared strings, so their addresses are
+// compared.
 struct dvfReferenceIndex {
   using Id = std::pair<const dvfMarkupReference*, const char*>;
   struct IdHash {
@@ -21,7 +22,7 @@ struct dvfReferenceIndex {
       return reinterpret_cast<size_t>(id.first) * 31 + reinterpret_cast<size_t>(id.second);
     }
   };
-  std::unordered_map<const char*, dvfMarkupReference*> byPath;  // those that list ids
+  std::unordered_map<const char*, dvfMarkupReference*> byPath;  // only references that list ids
   std::unordered_set<Id, IdHash> ids;
 };
 
@@ -43,7 +44,7 @@ void makeIndex(dvfMarkup* markup) {
   }
 }
 
-// The reference that lists ids of the component, or null.
+// Returns the reference that lists ids of the component at `path`, or null.
 dvfMarkupReference* findByPath(dvfMarkup* markup, const char* path) {
   if (!markup->referenceIndex) {
     int seen = 0;
@@ -67,7 +68,8 @@ bool isListed(const dvfMarkup* markup, const dvfMarkupReference* reference, cons
 void addId(dvfMarkup* markup, dvfMarkupReference* reference, const char* id) {
   if (isListed(markup, reference, id)) return;
   const int32_t count = reference->idCount;
-  if ((count & (count - 1)) == 0) {  // full at 0, 1, 2, 4, 8 ...
+  // The array is full at 0, 1, 2, 4, 8 and so on.
+  if ((count & (count - 1)) == 0) {
     const size_t room = count ? 2 * count : 1;
     reference->ids =
         static_cast<const char**>(dpgRealloc(reference->ids, room * sizeof *reference->ids));

@@ -1,4 +1,4 @@
-// Markups in space: the passes that move them, and their boxes.
+// Transformations of markups, and their boxes.
 #include <algorithm>
 #include <cmath>
 
@@ -11,14 +11,14 @@
 
 namespace {
 
-// Whether a pass has anything to do; marks the record.
+// Marks the markup with the pass `mask`. Returns whether this pass has to change the markup.
 bool begin(dvfMarkup* markup, uint32_t mask) {
   if (markup->kind & mask) return false;
   markup->kind |= mask;
   return !(mask & DGL_PASS_UNITS && dvfMarkupDrawType(markup) == DVF_MARKUP_SCREEN);
 }
 
-// `movePoint` and `moveCurve` for everything that isn't a mesh.
+// Applies `movePoint` and `moveCurve` to all points and curves of a markup that aren't in meshes.
 template <class MovePoint, class MoveCurve>
 void move(dvfMarkup* markup, double scale, MovePoint movePoint, MoveCurve moveCurve) {
   if (markup->kind & DVF_MARKUP_HAS_POINT) movePoint(markup->point);

@@ -16,7 +16,8 @@ namespace {
 
 constexpr int32_t kStart = 0, kEnd = 1;
 
-// Gives a leader that is a curve points instead. It has none when the curve can't be followed.
+// Replaces the curve of a leader by points. The leader gets no points if the curve can't be
+// tessellated.
 void straighten(dvfMarkupLeader* leader, const dglSettings& limits) {
   if (leader->geometryKind != DVF_LEADER_CURVE) return;
   dglCurve* curve = leader->curve;
@@ -28,7 +29,7 @@ void straighten(dvfMarkupLeader* leader, const dglSettings& limits) {
   dglCurveRelease(curve);
 }
 
-// A line through the points; single points that repeat or aren't finite are passed over.
+// Adds a line through the leader's points. Points that repeat or aren't finite are left out.
 void addLine(dotOctree* octree, dotGroup* group, const dvfMarkupLeader& leader) {
   std::vector<dotVertex*> vertices;
   for (int32_t i = 0; i < leader.pointCount; i++) {

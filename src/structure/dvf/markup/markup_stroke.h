@@ -1,7 +1,8 @@
-// Inside the library: leaders of markups as meshes.
+// Inside the library: makes meshes of the leaders of markups.
 //
-// Two ways: dvfMarkupStrokeLeaders turns leaders into lines and forgets the records;
-// dvfMarkupStrokeArrows keeps them and only makes their heads, for files that hold leaders.
+// dvfMarkupStrokeLeaders turns leaders into lines and deletes their records. dvfMarkupStrokeArrows
+// keeps the records and makes only the meshes of their arrow heads, for file formats that store
+// leaders.
 #pragma once
 
 #include <cstdint>
@@ -13,23 +14,24 @@ struct dotOctree;
 struct dvfMarkup;
 struct dvfMarkupLeader;
 
-// What the leaders point at joins the markup's references.
+// Turns all leaders into lines. What the leaders point at is added to the markup's references.
 void dvfMarkupStrokeLeaders(dvfMarkup* markup, const dglSettings& limits);
 
-// Each head gets a group of its own. Leaders that have theirs, that are curves or that have no
-// arrow size are left out.
+// Makes a separate group for each arrow head. Leaves out leaders that already have one, that are
+// curves or that have no arrow size.
 void dvfMarkupStrokeArrows(dvfMarkup* markup);
 
-// Leaders forget heads that aren't in the markup's levels of detail (any more).
+// Clears the leaders' pointers to arrow heads that aren't in the markup's levels of detail.
 void dvfMarkupForgetLostHeads(dvfMarkup* markup);
 
-// One head at `end` (0 first point, 1 last) of a line, among the leader lines. True when the end
-// point was moved to the base of the head: see mesh/dot/text/leader_arrow.h.
+// Adds one arrow head to the meshes of the leader lines, at `end` of a line (0: first point, 1:
+// last point). Returns true if the end point was moved to the base of the head: see
+// mesh/dot/text/leader_arrow.h.
 bool dvfMarkupStrokeArrow(dvfMarkup* markup, int32_t end, double width, double length,
                           uint8_t arrowType, dappAppearance* appearance, int32_t pointCount,
                           double (*points)[3]);
 
-// The same with type and size of a leader, into any group.
+// Like dvfMarkupStrokeArrow, but takes type and size from a leader and adds the head to any group.
 bool dvfMarkupStrokeLeaderArrow(dvfMarkup* markup, dotOctree* octree, dotGroup* group,
                                 const dvfMarkupLeader* leader, int32_t end, int32_t pointCount,
                                 double (*points)[3]);

@@ -44,7 +44,8 @@ dotLod* setNormal(dvfMarkup* markup, float x, float y, float z) {
   return lod;
 }
 
-// "path=ids*", newest first; the star for a mark.
+// Returns each reference as "path=ids", newest first. A star at the end says that a leader points
+// there.
 std::vector<std::string> references(const dvfMarkup* markup) {
   std::vector<std::string> texts;
   for (const dvfMarkupReference* r = markup->references; r; r = r->next) {
@@ -62,7 +63,7 @@ int countLines(const dotLod* lod) {
   return count;
 }
 
-// A planar markup with everything that a markup can have.
+// Returns a planar markup with everything that a markup can have.
 dvfMarkup* createFullMarkup(dvfShape* shape) {
   dvfMarkup* markup = dvfMarkupCreatePlanar(shape);
   setNormal(markup, 0, 0, 1);
@@ -99,7 +100,7 @@ TEST(dvfMarkup, ReferencesShareAPathAndListEachIdOnce) {
   add("A", "y", true);
   add("A", "x");
   add("B", "ab");
-  add("B", "b");  // stands inside "ab" only as text
+  add("B", "b");  // only part of the text "ab", but no id yet
   EXPECT_THAT(references(markup), ElementsAre("B=ab,b", "A=x,y*"));
   add("A", nullptr);
   add("A", nullptr);
@@ -120,7 +121,7 @@ TEST(dvfMarkup, ManyReferencesAreListedOnceToo) {
       dvfAnnotationAddReference(markup, ("/" + number).c_str(), "A0", false);
     }
   }
-  dvfAnnotationAddReference(markup, "/5", "A0,A7,A0", false);  // as a file has them
+  dvfAnnotationAddReference(markup, "/5", "A0,A7,A0", false);  // in the form that files use
   std::vector<std::string> texts = references(markup);
   EXPECT_EQ(texts.size(), 60u);
   EXPECT_EQ(texts.back(), "/3=" + ids);
@@ -156,7 +157,7 @@ TEST(dvfMarkup, AreFoundByTheirIdsHoweverTheyMove) {
   dvfMarkupDelete(annotations[30]);
   EXPECT_EQ(find("N30"), same);
 
-  // A body leaves with all that it has, and comes back.
+  // The annotations of a body can't be found while it is detached.
   dvfShape* shape = file->top->shape;
   dvfBody* body = shape->bodies;
   dvfBodyDetach(body);
@@ -211,7 +212,7 @@ TEST(dvfMarkup, ACopyOutlivesItsSource) {
   dvfMarkup* markup = createFullMarkup(source);
   dvfMarkupStrokeArrows(markup);
 
-  // Twice as large, turned about z, and moved.
+  // Scales by two, turns about z and moves.
   const double matrix[16] = {0, 2, 0, 0, -2, 0, 0, 0, 0, 0, 2, 0, 100, 0, 0, 1};
   dvfMarkup* copy = dvfMarkupCopy(target->octree, markup, matrix);
   dvfMarkupDelete(markup);
@@ -232,7 +233,7 @@ TEST(dvfMarkup, ACopyOutlivesItsSource) {
   EXPECT_THAT(static_cast<dglCurveLine*>(copy->leaders[1].curve->data)->direction,
               ElementsAre(-8, 0, 0));
 
-  // Each end keeps a head of its own.
+  // Each end has its own arrow head.
   const dotLod* arrows = dvfMarkupGetLod(copy, DVF_MARKUP_LOD_ARROWS, false);
   ASSERT_TRUE(arrows);
   EXPECT_NE(line.startArrowGroup, line.endArrowGroup);
@@ -277,7 +278,7 @@ TEST(dvfMarkup, HeadsAreMadeOnceForEachLeader) {
   dvfMarkup* markup = dvfMarkupCreatePlanar(shape);
   setNormal(markup, 0, 0, 1);
   dvfMarkupLeaderSetArrowSize(dvfMarkupAddLeader(markup, 0, 3, nullptr, 2, kLine), 3, 2);
-  dvfMarkupAddLeader(markup, 1, 1, nullptr, 2, kLine);  // no size
+  dvfMarkupAddLeader(markup, 1, 1, nullptr, 2, kLine);  // has no arrow size
   dvfMarkupStrokeArrows(markup);
   dvfMarkupStrokeArrows(markup);
 
@@ -316,7 +317,7 @@ TEST(dvfMarkup, HeadsBelongToTheirMarkup) {
   expectNone(withoutMeshes);
   dvfMarkupDelete(withoutMeshes);
 
-  // A recipe that leaves nothing from the first level on.
+  // A recipe that removes even the first level of detail.
   file.set("adapter/lod", "nothing");
   file.set("lod/nothing/lodType0", "4");
   dvfFileReadLodSettings(file.get());
@@ -336,7 +337,7 @@ TEST(dvfMarkup, ANodeTakesAnnotationsInItsOwnCoordinates) {
   dvfMarkup* markup = createFullMarkup(shape);
   setNormal(markup, 0, 0, 1);
   dvfAssemblyAddAnnotation(file.get(), file->top, markup);
-  dvfAssemblyAddAnnotation(file.get(), file->top, markup);  // still the same place
+  dvfAssemblyAddAnnotation(file.get(), file->top, markup);  // has no effect: it is there already
 
   EXPECT_EQ(dvfAssemblyFindAnnotationById(file->top, "A1"), markup);
   EXPECT_FALSE(dvfAssemblyFindAnnotationById(file->top, "A2"));
@@ -358,7 +359,7 @@ TEST(dvfMarkup, ANodeTakesAnnotationsInItsOwnCoordinates) {
   EXPECT_THAT(box, ElementsAre(0, 0, 0, 5, 0, 0));
   EXPECT_EQ(dvfShapeGetBox(shape, 0, box), -1);
 
-  // Copies of the shape have copies of them.
+  // Copies of the shape contain copies of the annotations.
   dvfShape* copy = dvfShapeCreate();
   dvfShapeCopy(copy, shape, nullptr, nullptr, false);
   const dvfContainer* container = copy->bodies->lods->containers;
@@ -373,7 +374,7 @@ TEST(dvfMarkup, OutputGivesThemLayersAndStrokes) {
     uint32_t kind;
     int32_t format;
     const char* layer;  // null for none
-    int leaders;        // that stay records
+    int leaders;        // number of leaders that remain records
   } cases[] = {
       {"planar", 0, DVF_SHAPE_OL_V8, "ksDatumAnnotation", 0},
       {"with leader records", DVF_MARKUP_LEADER_RECORDS, DVF_SHAPE_OL_V9, "ksDatumAnnotation", 2},

@@ -18,12 +18,12 @@ int32_t toArray(const std::vector<std::string>& names, char*** array) {
   return static_cast<int32_t>(names.size());
 }
 
-// False when the folder part of `path` can't be read.
+// Lists the folder part of `path`. Returns false if it can't be read.
 bool list(const std::string& path, std::vector<std::string>* names) {
   const std::string folder = path.substr(0, path.rfind('/') + 1);
   dpgFindData data;
   dpgFindSearch* search = dpgFindFirstFile((folder + "*.*").c_str(), &data);
-  if (!search) return dpgIsDirectory(folder.c_str());  // an empty one
+  if (!search) return dpgIsDirectory(folder.c_str());  // an empty folder is no error
   do {
     const std::string name = data.name;
     if (name != "." && name != "..") names->push_back(name + (data.directory ? "/" : ""));
@@ -38,7 +38,8 @@ int32_t dvfFileListDirectory(const char* path, char*** names) {
   std::vector<std::string> found;
   *names = nullptr;
   if (!strchr(path, '/')) {
-    // Without a folder: the drives. There is one, and "a:/" always counts.
+    // A path without a folder asks for the drives. There is only one, but "a:/" is always listed
+    // too.
     return toArray({"a:/", "c:/"}, names);
   }
   return list(path, &found) ? toArray(found, names) : -1;

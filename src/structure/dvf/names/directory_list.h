@@ -1,13 +1,14 @@
-// Folders as lists of names.
+// Lists the names in a folder.
 #pragma once
 
 #include <cstdint>
 
-// The entries of the folder part of `path`, folders with a '/' at their end. Returns the count, -1
-// when the folder can't be read. Free the names with dvfFileFreeStringArray.
+// Lists the entries in the folder part of `path`. Names of folders end with '/'. Returns the number
+// of names, or -1 if the folder can't be read. Free the names with dvfFileFreeStringArray.
 int32_t dvfFileListDirectory(const char* path, char*** names);
 
-// Only those that match the last part of `path` ('*', '?') as a whole.
+// Like dvfFileListDirectory, but lists only names that match the last part of `path`, which may
+// contain '*' and '?'.
 int32_t dvfFileListDirectoryMatching(const char* path, char*** names);
 
 void dvfFileFreeStringArray(int32_t count, char** names);

@@ -15,7 +15,7 @@
 
 namespace {
 
-// The byte that takes the character's place; 0 drops it.
+// Returns the character by which `pairs` replaces the given one. 0 drops it.
 char16_t substitute(const char* pairs, char16_t character) {
   for (const char* pair = pairs; pair && *pair; pair += 2) {
     if (static_cast<unsigned char>(pair[0]) == character) {
@@ -47,7 +47,7 @@ std::string escapeName(const char* pairs, const char* name) {
   return out;
 }
 
-// Each pair goes over the whole name, also over what an earlier one wrote.
+// Applies each pair to the whole name, including characters that earlier pairs have inserted.
 std::string replaceBytes(const char* pairs, const char* name, bool doubleAt) {
   std::string out = name;
   for (const char* pair = pairs; *pair; pair += 2) {
@@ -68,7 +68,7 @@ std::string replaceBytes(const char* pairs, const char* name, bool doubleAt) {
 char* dvfFileNameFix(const dvfFile* file, const char* name) {
   const char* pairs = file->fileNameFix;
   std::string fixed = name;
-  // The structure file can't tell names that aren't UTF-8.
+  // Names that aren't UTF-8 are always escaped, because the structure file can't store them.
   if ((file->encodeFileNames || !plat::IsUtf8(name)) && dpgStringHasHighBytes(name)) {
     fixed = escapeName(pairs, name);
   } else if (pairs) {

@@ -1,4 +1,5 @@
-// The record of a model or texture file, and the output location that the job's own model sets.
+// Source records of model and texture files, and the output location, which the job's own model
+// sets.
 #include "structure/dvf/names/naming.h"
 
 #include <unistd.h>
@@ -31,7 +32,8 @@ namespace {
 
 constexpr int kPackageFolderTries = 100;
 
-// Where the file is; "" when it isn't there. `kind` says so then.
+// Returns the full name of a source file, or "" if it wasn't found; `kind` then becomes the kind
+// for missing files.
 const std::string& find(dvfFile* file, const char* path, int32_t* kind) {
   dvfNameCache* cache = dvfNameCacheGet(file);
   const auto [entry, isNew] = cache->foundSources.try_emplace(path);
@@ -62,7 +64,8 @@ char* textureOutputName(dvfFile* file, const char* path) {
   return dvfFileNameTextureOutput(file, base, supported ? extension : nullptr);
 }
 
-// The safe name of a structure file.
+// Returns the name of the structure file for `source`, with the recipe's replacements of
+// characters.
 std::string structureName(dvfFile* file, const dvfSource* source, const char* givenName,
                           const char* directory) {
   dpgOwned<char> name(dvfFileCreateStructureName(file, source->path, source->part, source->form,
@@ -71,7 +74,8 @@ std::string structureName(dvfFile* file, const dvfSource* source, const char* gi
   return fixed.get();
 }
 
-// Directs the place into a new folder that will become a package. Without one it stays as it is.
+// Creates a folder that will become a package and directs `place` into it. If that fails, `place`
+// is unchanged.
 void usePackage(dvfFile* file, dvfOutputPlace* place) {
   const std::string parent = dvfOutputPlacePath(*place, DVF_FOLDER_VIEWER, nullptr, nullptr);
   const dpgOwned<char> random(dpgStringRandom(6));
@@ -96,7 +100,8 @@ void usePackage(dvfFile* file, dvfOutputPlace* place) {
   dpgPrint("Failed to create temp folder inside %s \n", parent.c_str());
 }
 
-// The file whose folders this one shares: that of an outer request, or of a job that makes a package.
+// Returns the structure file whose folders `file` shares: that of an outer request, or of a job
+// that makes a package. Null if there is none.
 const dvfFile* hostOf(const dvfFile* file) {
   if (const dvfFile* top = dvfDriver.commandGetTop()) return top;
   const dvfFile* first = file->rootSource ? file : dvfDriver.fileCacheGet();
@@ -140,7 +145,8 @@ dvfOutputPlace choosePlace(dvfFile* file, const dvfSource* source, const char* d
   return place;
 }
 
-// A full output location. That of the job's own model becomes the file's.
+// Sets the output name of `source` with its full folder. The location of the job's own model also
+// becomes that of `file`.
 void setLocation(dvfFile* file, dvfSource* source) {
   char* directory;
   char* version;
@@ -149,12 +155,12 @@ void setLocation(dvfFile* file, dvfSource* source) {
                                                     &directory, &version, &description);
   const dpgOwned<char> owned[] = {dpgOwned<char>(directory), dpgOwned<char>(version),
                                   dpgOwned<char>(description)};
-  // A file that names this one has told others where it is.
+  // If another file refers to this model, it has written this place already, so the place is kept.
   const dvfOutputPlace* known =
       dvfDriver.commandGetTop() ? nullptr : dvfFilePlaceFind(file, source);
   const dvfOutputPlace place = known ? *known : choosePlace(file, source, directory, isRepository);
   constexpr dvfOutputFolder kFolders[] = {DVF_FOLDER_VIEWER, DVF_FOLDER_SCENE,
-                                          DVF_FOLDER_LISTING};  // by dvfOrientation
+                                          DVF_FOLDER_LISTING};  // index: dvfOrientation
   source->outputName = dpgStrdup(
       dvfOutputPlacePath(place, kFolders[dvfDriver.orientationGet()], place.name.c_str(), nullptr)
           .c_str());
@@ -213,7 +219,7 @@ char* dvfFileCreateOutputSubDirectory(const dvfFile* file, const char* name, boo
         letter++;
         continue;
       }
-      // Made at once, or another job would take it, too.
+      // Created right now, so that no other job can take the same name.
       const int made = dpgPathCreate((std::string(free.get()) + "/").c_str(), false);
       if (made == 0) continue;
       if (made > 0) dvfFileFolderOwn(file, free.get(), false);

@@ -84,7 +84,7 @@ TEST(dvfNaming, FilesNameOneAnotherFromWhereTheyLie) {
        "oak.png", "../oak.png"},
       {"edNameAddSingleSource=1", DVF_FOLDER_LISTING, "_ps", DVF_FOLDER_LISTING, "models/frame.gbf",
        "models/frame.gbf"},
-      // Viewers look for the parts of a scene in the folders beside its own.
+      // Viewers look for the files of a scene in the folders beside that of the scene.
       {"outPathAddMockup=1", DVF_FOLDER_SCENE, "frame", DVF_FOLDER_GEOMETRY, "frame_2", "frame_2"},
       {"outPathAddMockup=1\nedNameAddSingleSource=1", DVF_FOLDER_SCENE, "models/frame",
        DVF_FOLDER_GEOMETRY, "models/frame_2", "models/frame_2"},
@@ -106,7 +106,7 @@ TEST(dvfNaming, FilesNameOneAnotherFromWhereTheyLie) {
 TEST(dvfNaming, ShapeNamesAreNeverGivenTwice) {
   const struct {
     const char* settings;
-    std::vector<std::string> names;  // of the nodes "a", "a" and "b"
+    std::vector<std::string> names;  // of the shapes of nodes "a", "a" and "b"
   } cases[] = {
       {"", {"frame.ol", "frame_2.ol", "frame_3.ol"}},
       {"olNameNoCounter1=0", {"frame_1.ol", "frame_2.ol", "frame_3.ol"}},
@@ -123,12 +123,12 @@ TEST(dvfNaming, ShapeNamesAreNeverGivenTwice) {
     EXPECT_EQ(names, c.names);
   }
 
-  // They lie beside their structure file.
+  // Shapes are placed in the folder of their structure file.
   dvfTestJob sorted("edNameAddSingleSource=1\nolNameAddAsmName=1\nolNameAddOutName=0");
   ASSERT_TRUE(sorted.open("models/frame.asm"));
   EXPECT_EQ(shapeName(sorted.file, "a"), "models/a.ol");
 
-  // The number of one name can be part of another.
+  // A name with a number can be equal to another node's own name.
   dvfTestJob job("olNameAddAsmName=1\nolNameAddOutName=0");
   ASSERT_TRUE(job.open("frame.asm"));
   EXPECT_EQ(shapeName(job.file, "a_2"), "a_2.ol");
@@ -221,7 +221,7 @@ TEST(dvfNaming, AnOutputFolderThatIsNoneHasNoLeftovers) {
   ASSERT_TRUE(file);
   job.write("plain", "");
   file->outputDirectory = (job.folder + "/plain").c_str();
-  dvfFileRecoverOutputs(file);  // comes back
+  dvfFileRecoverOutputs(file);  // creates the folder again
   EXPECT_EQ(dvfFileStartOutput(file, DVF_OUTPUT_FILE_SHAPE, job.folder + "/plain/a.ol"), "");
   EXPECT_THAT(dpgErrorGetLastText(), testing::HasSubstr("Not a directory"));
 }

@@ -1,16 +1,18 @@
-// Layout of a list: a line feed for each file that was begun, then texts that end with a zero byte.
+// Layout of a list of moves: a line feed for each file that was started, then texts with a
+// terminating zero.
 //   "-" NAME       an earlier file to remove
-//   NUMBER NAME    the file that gets this name
-//   "." IDENTITY   the end: without it the move never began
-// Names are seen from the output folder. The identity is what no other file has (plat::FileIdentity), so
-// nobody can have a file of the user's carried out by giving it the name of a list.
+//   NUMBER NAME    the started file with this number gets this name
+//   "." IDENTITY   end of the list; without it the move never began
+// Names are relative to the output folder. No other file has the same identity
+// (plat::FileIdentity), so nobody can pass off another file of the user as a list by renaming it.
 //
 // A result without a structure file, or with one that can't be read again (.ed), has a list of its
-// shapes: the model and then the files, texts that end with a zero byte. Here it does what the
-// structure file does for other results. It is called ".frame.frame.asm.shapes" after the result and
-// its model, since several models may leave shapes of one name, or ".frame.ed.shapes". Scenes and
-// listings have lists of their own for their kinds of shapes: ".frame.vdi.shapes" and, as all
-// listings of a folder have one name, "._ps.shapes".
+// shapes, from which the next job learns which files belong to it. The list has the name of the
+// model and then those of the files, each with a terminating zero. It is called
+// ".frame.frame.asm.shapes" after the result and its model, since several models may leave shapes
+// of the same name, or ".frame.ed.shapes". Scenes and listings have separate lists for their kinds
+// of shapes: ".frame.vdi.shapes" and "._ps.shapes", since all listings in a folder have the same
+// name.
 #include "structure/dvf/names/output_files.h"
 
 #include <fcntl.h>
@@ -61,24 +63,27 @@ enum : int32_t { CANT_MOVE = 11993, NOTHING_WRITTEN = 11994 };
 constexpr char kUnfinished[] = ".unfinished_";
 constexpr char kTakenNames[] = ".unfinished_names";
 constexpr char kShapeList[] = ".shapes";
-constexpr int kMissingInARow = 32;  // lists with higher numbers than that aren't looked for
+constexpr int kMissingInARow = 32;  // the search for lists ends after so many missing numbers
 
 using Names = std::unordered_set<std::string>;
 
-// ---- What a signal handler may know: plain memory that is complete whenever it is in use.
+// ---- Data for signal handlers: plain memory that is complete whenever it is in use
 
 struct Leftovers {
-  std::atomic<int> files = -1;  // there are LIST_1 to LIST_`files`; -1: not in use
-  int names = -1;               // descriptor of the folder's taken names
+  // Number of started files, LIST_1 and so on. -1: the entry isn't in use.
+  std::atomic<int> files = -1;
+  int names = -1;  // descriptor of the folder's list of taken names
   char list[PATH_MAX];
 };
-Leftovers leftovers[4];  // a job with more output folders leaves the rest to the next one
+// A job with more output folders than this leaves the files in the others to the next job.
+Leftovers leftovers[4];
 
 enum State : int { WRITING, MOVING, ABANDONED };
 std::atomic<int> state = WRITING;
 std::atomic<int> pendingSignal = 0;
 std::atomic<void (*)(int)> pendingEnd = nullptr;
-std::atomic<pid_t> owner = 0;  // a child that the host forked has the handlers, but no job
+// Process of the job. A child that the host forks has the same handlers, but no job.
+std::atomic<pid_t> owner = 0;
 
 void removeLeftovers(const Leftovers& entry) {
   char path[PATH_MAX + 16];
@@ -102,13 +107,15 @@ void removeLeftovers(const Leftovers& entry) {
   dvfTakenNamesLeave(entry.names, path);
 }
 
-// Signals that would end the process wait while this lives: what a handler finds must be true. It may
-// live within another one. Jobs run on one thread, handlers on any.
+// While an object of this class exists, signals that would end the process are delayed, so that a
+// handler never finds incomplete data. Objects may be nested. Jobs run on one thread, handlers on
+// any.
 class Undisturbed {
  public:
   Undisturbed() {
     if (depth_++ > 0) return;
-    // Else a handler on another thread is ending the process.
+    // If the state isn't WRITING, a handler on another thread is ending the process. This thread
+    // then waits for the end.
     for (int expected = WRITING; !state.compare_exchange_strong(expected, MOVING);) {
       expected = WRITING;
       pause();
@@ -126,7 +133,7 @@ class Undisturbed {
   static inline int depth_ = 0;
 };
 
-// ---- Small things on disk. Names are taken exactly as they are spelt.
+// ---- Files and folders on disk. Names are used exactly as they are spelt.
 
 bool exists(const std::string& path) {
   struct stat info;
@@ -138,7 +145,7 @@ bool isRegular(const std::string& path) {
   return lstat(path.c_str(), &info) == 0 && S_ISREG(info.st_mode);
 }
 
-// The folder with those below it, unless there is a file.
+// Removes a folder and all folders below it, unless one of them contains a file.
 void removeEmptyFolders(const std::string& path) {
   std::vector<std::string> folders = {path};
   std::error_code error;
@@ -152,19 +159,22 @@ void removeEmptyFolders(const std::string& path) {
 
 std::string folderOf(const std::string& path) { return path.substr(0, path.rfind('/') + 1); }
 
-// Lists and older structure files are input like any other.
+// Returns whether a name stays inside its folder. Names in lists and older structure files can't be
+// trusted.
 bool staysInside(const std::string& name) {
   return !name.empty() && name[0] != '/' && ("/" + name + "/").find("/../") == std::string::npos;
 }
 
-// In a folder like /tmp anybody can leave a file, but nobody may say there what becomes of others' files.
+// Returns whether a file may decide what happens to other files. In a folder like /tmp, where
+// anybody can create files, it must belong to this user.
 bool isTrusted(const struct stat& file, const std::string& path) {
   struct stat folder;
   return file.st_uid == geteuid() ||
          (stat(folderOf(path).c_str(), &folder) == 0 && !(folder.st_mode & S_ISVTX));
 }
 
-// "" for a file that is longer than any list: a sparse one would take all memory.
+// Returns the content of a file. Returns "" if the file is longer than any list, since a sparse
+// file could fill the memory.
 std::string readAll(int descriptor) {
   constexpr size_t kLongestList = 64 << 20;
   std::string text;
@@ -187,7 +197,7 @@ bool writeAll(int descriptor, const std::string& text) {
   return true;
 }
 
-// A lock that ends with its holder, however that ends.
+// Result of lock(). The system releases the lock when its holder ends, however that happens.
 enum Lock { LOCKED, HELD, UNKNOWN };  // UNKNOWN: the file system has no locks
 
 Lock lock(int descriptor) {
@@ -195,7 +205,7 @@ Lock lock(int descriptor) {
   return errno == EWOULDBLOCK ? HELD : UNKNOWN;
 }
 
-// One move at a time in each output folder.
+// Lock that allows one move at a time in each output folder.
 class FolderLock {
  public:
   explicit FolderLock(const std::string& folder) : lock_(dpgFolderLock(folder)) {
@@ -204,7 +214,7 @@ class FolderLock {
   FolderLock(FolderLock&& other) noexcept
       : lock_(std::exchange(other.lock_, -1)), isBusy_(other.isBusy_) {}
   ~FolderLock() { dpgFolderUnlock(lock_); }
-  bool isBusy() const { return isBusy_; }  // another process had it all the time
+  bool isBusy() const { return isBusy_; }  // another process held the lock all the time
 
  private:
   int lock_;
@@ -218,12 +228,13 @@ struct Step {
   std::string name;
 };
 
-// The end of a list, without its zero byte.
+// Returns the last text of a list, without its terminating zero.
 std::string endOf(int descriptor, const std::string& list) {
   return '.' + plat::FileIdentity(descriptor, list);
 }
 
-// False for a list that isn't whole.
+// Reads the steps of a list, which begin at `at`. Returns false if the list is incomplete or
+// invalid.
 bool parseSteps(const std::string& text, size_t at, const std::string& end,
                 std::vector<Step>* steps) {
   while (at < text.size()) {
@@ -245,9 +256,10 @@ std::string startedName(const std::string& list, const std::string& number) {
   return list + "_" + number;
 }
 
-// Goes on where an earlier try ended: removals come first, so once a file has moved they are done.
-// When a file can't be moved, those that were go too: without their structure file nobody would know
-// them. `failed` gets its name then. `user` wrote the list.
+// Makes the moves of a list. Also continues a try that was interrupted: removals come first, so
+// they are complete once a file has been moved. If a file can't be moved, `failed` gets its name,
+// and files that were moved already are removed, because without a structure file nobody would know
+// them. `user` is the one who wrote the list.
 bool carryOut(const std::string& folder, const std::string& list, const std::vector<Step>& steps,
               std::string* failed, uid_t user = geteuid()) {
   dvfUserReach reach(folder, user);
@@ -280,7 +292,7 @@ bool carryOut(const std::string& folder, const std::string& list, const std::vec
   return true;
 }
 
-// Whether the user who wrote the list could do all of it himself.
+// Returns whether the user who wrote the list could make all its moves himself.
 bool isWithinReach(const std::string& folder, const std::string& list,
                    const std::vector<Step>& steps, uid_t user) {
   dvfUserReach reach(folder, user);
@@ -290,7 +302,7 @@ bool isWithinReach(const std::string& folder, const std::string& list,
   });
 }
 
-// The list goes last: without it nobody would find the files.
+// Removes the files of a list, and then the list, without which nobody would find the files.
 void removeStarted(const std::string& list, size_t count) {
   for (size_t number = 1; number <= count; number++) {
     unlink(startedName(list, std::to_string(number)).c_str());
@@ -298,7 +310,7 @@ void removeStarted(const std::string& list, size_t count) {
   unlink(list.c_str());
 }
 
-// Ends what a job that is gone left behind.
+// Completes or removes what a job has left behind, if that job has ended.
 void recover(const std::string& folder, const std::string& list, int descriptor) {
   struct stat info;
   if (lock(descriptor) != LOCKED || fstat(descriptor, &info) != 0 || info.st_nlink != 1 ||
@@ -311,7 +323,7 @@ void recover(const std::string& folder, const std::string& list, int descriptor)
   std::string failed;
   const bool isWhole = parseSteps(text, count, endOf(descriptor, list), &steps);
   if (isWhole && info.st_uid != geteuid() && !isWithinReach(folder, list, steps, info.st_uid)) {
-    return;  // it waits for its user's next job
+    return;  // the next job of that user will complete it
   }
   if (isWhole && !carryOut(folder, list, steps, &failed, info.st_uid)) {
     dpgWarning(1, "An earlier job couldn't be completed: %s: %s\n", failed.c_str(),
@@ -336,13 +348,13 @@ void recoverAll(const std::string& folder) {
 
 // ---- Earlier results
 
-// "bolt.prt.3" is the model "bolt.prt".
+// Returns the name of a model without its version: "bolt.prt" for "bolt.prt.3".
 std::string modelOf(const std::string& root) {
   const char* version = dpgFileNameVersion(root.c_str());
   return version ? root.substr(0, static_cast<size_t>(version - root.c_str())) : root;
 }
 
-// "frame" for "frame.asm".
+// Returns the part before the first dot: "frame" for "frame.asm".
 std::string stemOf(const std::string& root) { return root.substr(0, root.find('.')); }
 
 bool isSameModel(const std::string& a, const std::string& b) {
@@ -373,7 +385,7 @@ bool hasEnding(const std::string& name, Endings endings) {
                      [&](const char* ending) { return name.ends_with(ending); });
 }
 
-// What shape files are for. Each kind belongs to a structure file of its own.
+// The output to which a shape file belongs. Each of them has its own structure file.
 enum ShapeUse { VIEWER, SCENE, LISTING };
 
 ShapeUse useOf(const std::string& shape) {
@@ -383,7 +395,7 @@ ShapeUse useOf(const std::string& shape) {
 
 bool isListing(const std::string& name) { return ("/" + name).ends_with("/_ps"); }
 
-// Of a structure file that can't be read again.
+// Returns whether a structure file can't be read again, so that its shapes are in a list beside it.
 bool hasList(const std::string& structure) {
   return hasEnding(structure, {".ed", ".vdi"}) || isListing(structure);
 }
@@ -401,7 +413,7 @@ bool readStructure(const std::string& path, dvfStructureContents* contents) {
   const bool known = isShapeList(path) ? readShapeList(path, contents)
                                        : dvfWriters.structureContents &&
                                              dvfWriters.structureContents(path.c_str(), contents);
-  // Nothing else is ours, whatever the file says.
+  // Other files can't be outputs of this system, whatever the structure file says.
   std::erase_if(contents->shapes, [](const std::string& name) {
     return useOf(name) == VIEWER && !hasEnding(name, {".ol", ".ksg", ".ksa", ".etb"}) &&
            !hasEnding(name, kDrawingEndings);
@@ -416,8 +428,8 @@ bool isNamedBy(const std::string& structure, const std::string& shape) {
                     shape.substr(folderOf(shape).size())) > 0;
 }
 
-// The model of an earlier package, as the structure file of its name in it tells; "" when none does.
-// `name` is that of the package as seen from the output folder.
+// Returns the model of an earlier package, according to the structure file in it, or "" if there is
+// none. `name` is the package's name relative to the output folder.
 std::string packageRoot(const std::string& path, const std::string& name) {
   struct stat info;
   if (lstat(path.c_str(), &info) != 0 || !S_ISREG(info.st_mode) || !isTrusted(info, path))
@@ -433,8 +445,9 @@ std::string packageRoot(const std::string& path, const std::string& name) {
   return isKnown ? contents.root : "";
 }
 
-// Whether another structure file names the shape, or can't be read: that of the shape's own name. For
-// a list also that of the name without its number, since nobody corrects a list when files go.
+// Returns whether a shape belongs to another structure file: to the one with the same name as the
+// shape, if that names the shape or can't be read. If `structure` is a list of shapes, the name
+// without its number is tried as well, since a list isn't corrected when files are removed.
 bool isOfAnother(const std::string& structure, const std::string& shape) {
   const auto isOf = [&](const std::string& name) {
     const std::string other = name + ".kss";
@@ -446,7 +459,8 @@ bool isOfAnother(const std::string& structure, const std::string& shape) {
          (isShapeList(structure) && name[number] == '_' && isOf(name.substr(0, number)));
 }
 
-// Full names of the shapes that belong to a structure file, and that its user could remove himself.
+// Returns the full names of the shapes that belong to a structure file and that the owner of this
+// file could remove himself.
 Names shapesOf(const std::string& structure, const dvfStructureContents& contents) {
   Names shapes;
   struct stat info;
@@ -461,7 +475,7 @@ Names shapesOf(const std::string& structure, const dvfStructureContents& content
   return shapes;
 }
 
-// As the structure file tells it.
+// Returns the name of the top component as it is written in the structure file.
 std::string rootName(const dvfFile* file) {
   const char* name = file->rootDefinition ? file->rootDefinition->name : nullptr;
   return name ? dpgUtf8Mend(dpgStringSystemToUtf8(name)) : "";
@@ -470,11 +484,12 @@ std::string rootName(const dvfFile* file) {
 std::string shapePath(const dvfFile* file, std::string name, const char* extension) {
   if (name.ends_with(".???")) name.replace(name.size() - 4, 4, dpgEmptyIfNull(extension));
   constexpr dvfOutputFolder kFolders[] = {DVF_FOLDER_VIEWER, DVF_FOLDER_GEOMETRY,
-                                          DVF_FOLDER_LISTING};  // by ShapeUse
+                                          DVF_FOLDER_LISTING};  // index: ShapeUse
   return dvfFileOutputPath(file, name.c_str(), nullptr, kFolders[useOf(name)]);
 }
 
-// The file that tells the next job whose these shapes are.
+// Returns the file that tells the next job to which model these shapes belong: the structure file
+// or a list of shapes.
 std::string contentsPath(const dvfFile* file, ShapeUse use) {
   std::string structure = dvfFileOutputPath(file, file->outputName, "kss");
   const bool hasStructure = file->finishStepCount > 0;
@@ -482,7 +497,7 @@ std::string contentsPath(const dvfFile* file, ShapeUse use) {
   if (isOfViewer && hasStructure && file->outputLevel >= DVF_LEVEL_ED_V2) return structure;
   std::string folder = folderOf(structure);
   std::string name = structure.substr(folder.size(), structure.size() - folder.size() - 4);
-  if (!isOfViewer) {  // its folders may be others
+  if (!isOfViewer) {  // scenes and listings may be in other folders
     folder = folderOf(dpgOwned<char>(dpgFileNameCreateInSubDir(file->outputDirectory, nullptr,
                                                                nullptr, "_", nullptr))
                           .get());
@@ -496,7 +511,7 @@ std::string contentsPath(const dvfFile* file, ShapeUse use) {
     if (name.empty()) ending = "_ps";
   }
   if (!hasStructure) {
-    // A file that only has the settings of another one knows no model.
+    // A structure file that was made only from the settings of another has no source.
     const dpgOwned<char> model(file->rootSource ? dvfSourceDisplayName(file->rootSource)
                                                 : dpgStrdup(""));
     ending = "." + modelOf(dvfSafeName(model.get())) + (isOfViewer ? "" : ending);
@@ -516,9 +531,9 @@ struct OutputFile {
   int number;
   dvfOutputKind kind;
   std::string name;
-  std::string path;   // in full, as the job spells it
-  std::string root;   // of a structure file: its model
-  struct stat begun;  // as the writer finds it
+  std::string path;   // full name, as the job spells it
+  std::string root;   // name of the model, for a structure file
+  struct stat begun;  // state of the empty file that the writer opens
 };
 
 class Folder {
@@ -549,15 +564,16 @@ class Folder {
     return startedName(list_, std::to_string(lastNumber_));
   }
 
-  // The file that was started last for `path`, or "".
+  // Returns the temporary name of the file that was started last for `path`, or "".
   std::string find(const std::string& path) const {
     const auto file = std::find_if(files_.rbegin(), files_.rend(),
                                    [&](const OutputFile& f) { return f.path == path; });
     return file == files_.rend() ? "" : startedName(list_, std::to_string(file->number));
   }
 
-  // False when a job that runs at the same time has the name of a shape for another structure file.
-  // A folder that can't be written to is reported by whoever writes.
+  // Reserves the name of a shape. Returns false if a job that runs at the same time has taken the
+  // name for another structure file. Returns true if the folder can't be written to, which the
+  // writer will report.
   bool take(const std::string& shape, const std::string& structure) {
     const auto within = [this](const std::string& path) {
       return path.starts_with(path_) ? path.substr(path_.size()) : path;
@@ -565,7 +581,7 @@ class Folder {
     return (descriptor_ < 0 && !begin()) || names_.take(within(shape), within(structure));
   }
 
-  // Everything that can fail, before the first earlier file is touched.
+  // Does everything that can fail, before any earlier file is touched.
   bool prepare() {
     recoverAll(path_);
     std::stable_sort(files_.begin(), files_.end(),
@@ -584,8 +600,8 @@ class Folder {
     return writeAll(descriptor_, text + endOf(descriptor_, list_) + '\0') || fail(list_);
   }
 
-  // The package or the last structure file, else the first shape. The viewer's comes before the scene and the
-  // listing of the same product.
+  // Returns the name of the package or of the last structure file, else of the first shape. The
+  // structure file for the viewer has priority over the scene and the listing of the same product.
   std::string mainOutput() const {
     const OutputFile* found = nullptr;
     const auto rank = [](const OutputFile& file) {
@@ -604,28 +620,29 @@ class Folder {
   }
 
  private:
-  // An empty file under the next number that is free. The writer opens this one, and no link that
-  // somebody has left there to lead it elsewhere.
+  // Creates an empty file under the next free number. The writer then opens this file, so nobody
+  // can lead it elsewhere by a link of the same name.
   bool createStarted(struct stat* begun) {
     for (;;) {
       if (!writeAll(descriptor_, "\n")) return false;
       lastNumber_++;
       if (slot_) slot_->files = lastNumber_;
       const std::string started = startedName(list_, std::to_string(lastNumber_));
-      unlink(started.c_str());  // fails for what others have in a folder like /tmp
+      unlink(started.c_str());  // fails for files of other users in a folder like /tmp
       const int file =
           open(started.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_NOFOLLOW | O_CLOEXEC, 0666);
       if (file < 0 && errno == EEXIST) continue;
       if (file < 0) return false;
       const timespec longAgo[2] = {};
-      futimens(file, longAgo);  // until the writer opens it; not every disk can keep that
+      // The time changes when the writer opens the file, if the disk can store it.
+      futimens(file, longAgo);
       const bool isKnown = fstat(file, begun) == 0;
       close(file);
       return isKnown;
     }
   }
 
-  // Whether the writer has made something of the file, be it empty.
+  // Returns whether the writer has written the file, even if it is still empty.
   static bool isWritten(const OutputFile& file, const std::string& started) {
     struct stat info;
     return lstat(started.c_str(), &info) == 0 && S_ISREG(info.st_mode) &&
@@ -642,7 +659,8 @@ class Folder {
       list_ = path_ + kUnfinished + std::to_string(number);
       const int descriptor = open(list_.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
       if (descriptor < 0 && errno != EEXIST) {
-        if (errno == ENOENT && error) errno = error.value();  // why the folder isn't there
+        // `error` is the reason why the folder is missing.
+        if (errno == ENOENT && error) errno = error.value();
         return false;
       }
       if (descriptor < 0) continue;
@@ -650,7 +668,7 @@ class Folder {
       if (lock(descriptor) != HELD && fstat(descriptor, &info) == 0 && info.st_nlink > 0) {
         descriptor_ = descriptor;
       } else {
-        close(descriptor);  // somebody took it for a leftover
+        close(descriptor);  // another job has removed the list as a leftover
       }
     }
     names_.open(path_ + kTakenNames);
@@ -671,13 +689,14 @@ class Folder {
     return false;
   }
 
-  // The earlier result under the name of a new structure file goes, with the shapes that it has for
-  // itself: their names may be used again.
+  // Plans to remove the earlier result that has the name of a new structure file, together with the
+  // shapes that only it uses. The names of these shapes are added to `own`, since the new result
+  // may use them again.
   void replace(const OutputFile& file, Names* own) {
     const std::string path = path_ + file.name;
     if (!exists(path)) return;
     steps_.push_back({"-", file.name});
-    if (hasList(file.name)) {  // which tells more
+    if (hasList(file.name)) {  // the list of its shapes tells more
       const std::string name = "/." + file.name.substr(folderOf(file.name).size()) + kShapeList;
       const auto list = std::find_if(files_.begin(), files_.end(), [&](const OutputFile& f) {
         return ("/" + f.name).ends_with(name);
@@ -719,8 +738,8 @@ class Folder {
     const std::string source = startedName(list_, std::to_string(file.number));
     const std::string target = path_ + file.name;
     if (!isWritten(file, source)) {
-      if (file.kind == DVF_OUTPUT_FILE_EXTRA) return true;  // it couldn't be copied
-      errno = ENOENT;                                       // somebody emptied the folder
+      if (file.kind == DVF_OUTPUT_FILE_EXTRA) return true;  // the extra file couldn't be copied
+      errno = ENOENT;                                       // the file was removed by somebody else
       return fail(target);
     }
     const auto at = reach->find(file.name, true);
@@ -736,7 +755,7 @@ class Folder {
     if (fstatat(at->folder, at->name.c_str(), &to, AT_SYMLINK_NOFOLLOW) == 0) {
       if (file.kind == DVF_OUTPUT_FILE_EXTRA) return true;
       if (S_ISDIR(to.st_mode) || (file.kind == DVF_OUTPUT_FILE_SHAPE && !own.count(target))) {
-        errno = S_ISDIR(to.st_mode) ? EISDIR : EEXIST;  // another job was faster
+        errno = S_ISDIR(to.st_mode) ? EISDIR : EEXIST;  // another job has just created it
         return fail(target);
       }
       if (file.kind == DVF_OUTPUT_FILE_COMPANION && !own.count(target)) warn(target, "unknown");
@@ -748,10 +767,10 @@ class Folder {
 
   std::string path_;  // ends with '/'
   std::string list_;
-  int descriptor_ = -1;  // of the list, locked; -1 until there is a file or a taken name
+  int descriptor_ = -1;  // locked descriptor of the list; -1 until there is a file or a taken name
   dvfTakenNames names_;
   Leftovers* slot_ = nullptr;
-  int lastNumber_ = 0;  // of a started file
+  int lastNumber_ = 0;  // number of the file that was started last
   std::vector<OutputFile> files_;
   std::vector<Step> steps_;
 };
@@ -761,7 +780,7 @@ class Folder {
 class dvfOutputFiles {
  public:
   ~dvfOutputFiles() {
-    folders.clear();  // their files may lie in what goes now
+    folders.clear();  // first, because their files may be in the folders that are removed now
     for (auto own = ownFolders.rbegin(); own != ownFolders.rend(); ++own) {
       const auto& [path, withContent] = *own;
       if (!withContent) {
@@ -780,18 +799,23 @@ class dvfOutputFiles {
     return *folders.emplace_back(std::make_unique<Folder>(path));
   }
 
-  std::vector<std::unique_ptr<Folder>> folders;                 // that of the job's own model first
-  std::unordered_map<std::string, std::string> structureNames;  // the model that has each
-  std::unordered_map<std::string, dvfOutputPlace> places;       // by model
-  std::vector<std::pair<std::string, bool>> ownFolders;         // to remove; whether with content
+  // One for each output folder. That of the job's own model comes first.
+  std::vector<std::unique_ptr<Folder>> folders;
+  // Full names of structure files, and the model that has taken each.
+  std::unordered_map<std::string, std::string> structureNames;
+  std::unordered_map<std::string, dvfOutputPlace> places;  // by model
+  // Folders that the job has made and must remove. The flag says whether with their content.
+  std::vector<std::pair<std::string, bool>> ownFolders;
   std::vector<std::string> heldFolders;
   std::vector<std::string> moved;
-  std::string mainOutput;  // one of them
+  std::string mainOutput;  // one of `moved`
   Names shapeNames;
-  Names recovered;                                       // folders without leftovers
-  std::unordered_map<std::string, Names> earlierShapes;  // by structure file: what may be replaced
+  Names recovered;  // folders whose leftovers were handled
+  // By structure file: shapes of the earlier result, which may be replaced.
+  std::unordered_map<std::string, Names> earlierShapes;
 
-  // Of structure files that aren't written, by the full name of their list of shapes.
+  // Shapes of results without a readable structure file, by the full name of the list that will
+  // name them.
   std::map<std::string, dvfStructureContents> shapeLists;
 };
 
@@ -804,7 +828,8 @@ void dvfFileRecoverOutputs(const dvfFile* file) {
   if (!file->outputs) return;
   const std::string folder = diskFolder(file->outputDirectory);
   file->outputs->folder(folder);
-  if (!file->outputs->recovered.insert(folder).second) return;  // by an earlier request of the job
+  // An earlier request of the job has already done this.
+  if (!file->outputs->recovered.insert(folder).second) return;
   dpgTempDirectoryClear();
   const FolderLock held(folder);
   const Undisturbed undisturbed;
@@ -814,7 +839,7 @@ void dvfFileRecoverOutputs(const dvfFile* file) {
 
 namespace {
 
-// What becomes a package, with a '/' at its end; "" without one.
+// Returns the folder that becomes a package, with a '/' at its end, or "" if the job makes none.
 std::string packageFolder(const dvfFile* file) {
   return file->packageDirectory ? dvfFileOutputPath(file, nullptr, nullptr) : "";
 }
@@ -888,7 +913,8 @@ std::string dvfFileWrittenOutput(const dvfFile* file, const std::string& path) {
 
 namespace {
 
-// Those whose files come into place now: that of a package before what lies beside it.
+// Takes the folders out of the job whose files are moved now. The folder of a package is moved
+// alone, before the folders beside it.
 std::vector<std::unique_ptr<Folder>> takeFolders(dvfFile* file) {
   std::vector<std::unique_ptr<Folder>> taken = std::exchange(file->outputs->folders, {});
   std::erase_if(taken, [](const auto& folder) { return folder->files().empty(); });
@@ -910,14 +936,15 @@ bool dvfFileMoveOutputs(dvfFile* file, std::string* mainOutput) {
   const auto& begun = file->outputs->folders;
   const auto isEmpty = [](const auto& folder) { return folder->files().empty(); };
   if (std::all_of(begun.begin(), begun.end(), isEmpty)) {
-    if (file->outputLevel == DVF_LEVEL_EXTERNAL) return true;  // that library writes in place
+    // The external library writes its files in place.
+    if (file->outputLevel == DVF_LEVEL_EXTERNAL) return true;
     dpgError(NOTHING_WRITTEN, 1,
              "The recipe selects nothing that could be written of this model\n");
     return false;
   }
   if (!writeShapeLists(file)) return false;
   const std::vector<std::unique_ptr<Folder>> folders = takeFolders(file);
-  // In one order for all jobs, so that none waits for another forever.
+  // All jobs lock the folders in the same order, so no two of them wait for each other forever.
   std::set<std::string> places;
   std::error_code error;
   for (const auto& folder : folders) {
@@ -959,7 +986,7 @@ bool claimShapePath(dvfFile* file, const std::string& path) {
     }
     return earlier->second.count(path) > 0;
   };
-  // A job that runs at the same time may have taken the name, or just now brought the file.
+  // The second check is needed because another job may just now have moved its file into place.
   Folder& folder = file->outputs->folder(diskFolder(file->outputDirectory));
   return isFree() && folder.take(path, structure) && isFree();
 }
@@ -976,7 +1003,8 @@ bool dvfFileClaimShapeName(dvfFile* file, const std::string& name) {
     if (use == VIEWER) extension = file->shapeExtension;
     const std::string path = plat::NewPath(shapePath(file, name, extension));
     paths.insert(path);
-    // Listings have names in capitals alone. No path ends with a slash.
+    // Names of listings differ in more than capitals, so their names in small letters are reserved
+    // too. The slash keeps these apart from real paths.
     if (use == LISTING && !file->outputs->shapeNames.insert(dpgLowered(path) + "/").second) {
       return false;
     }
@@ -998,7 +1026,7 @@ std::vector<std::string> dvfFileMovedOutputs(const dvfFile* file) {
 
 namespace {
 
-// Whether an earlier job has left the structure file of another model under this name.
+// Returns whether an earlier job has left the structure file of another model under this name.
 bool isOfOtherModel(const std::string& structure, const dvfSource* model) {
   dvfStructureContents earlier;
   if (!readStructure(plat::NewPath(structure), &earlier)) return false;

@@ -1,4 +1,4 @@
-// Names of structure, shape, drawing and texture files.
+// Makes the names of structure, shape, drawing and texture files.
 #include <algorithm>
 #include <cassert>
 #include <cstring>
@@ -29,8 +29,8 @@ std::string cutByRecipe(const dvfFile* file, const std::string& name) {
   return cut.get();
 }
 
-// The file's name without its folder, cut by the recipe or else before its extension, as "bolt" of
-// "bolt.prt.12".
+// Returns the name of a model file without its folder and extension: "bolt" for "bolt.prt.12". The
+// recipe can say what to cut off.
 std::string modelName(const dvfFile* file, const char* source) {
   std::string name = dpgFileNameSkipPath(source);
   const std::string cut = cutByRecipe(file, name);
@@ -41,7 +41,8 @@ std::string modelName(const dvfFile* file, const char* source) {
   return dot == 0 ? name : name.substr(0, dot);
 }
 
-// The folder that `source` lies in, by its last name; "" for one in the root or without a folder.
+// Returns the name of the folder that contains `source`, or "" if that is the root folder or isn't
+// given.
 std::string folderName(const std::string& source) {
   const size_t end = source.rfind('/');
   if (end == std::string::npos || end == 0) return "";
@@ -58,8 +59,9 @@ const char* outputName(const dvfFile* file) {
   return file->outputName && *file->outputName ? file->outputName : "unnamed";
 }
 
-// Counts on from `*counter` until BASE_NUMBER is free. The first number can stay away. `shapesOf` is
-// given for shape files: those of other models keep their names.
+// Returns the next free name BASE_NUMBER, counting on from `*counter`. The number 1 is left away
+// unless `numberFirst` is true. For shape files, `shapesOf` is their structure file; names that
+// belong to shapes of other models are then skipped.
 std::string nextName(dvfNameCache* cache, const std::string& base, const std::string& extension,
                      int32_t* counter, bool numberFirst, dvfFile* shapesOf = nullptr) {
   std::string name;
@@ -73,7 +75,8 @@ std::string nextName(dvfNameCache* cache, const std::string& base, const std::st
   return name;
 }
 
-// Pictures of other kinds become the first one of the recipe's that can be written.
+// Returns the format for textures whose own format isn't supported: the first one in the recipe
+// that can be written.
 const char* fallbackFormat(const dvfFile* file) {
   const std::vector<std::string>& formats = file->textureFormats;
   if (formats.empty()) return "tga";
@@ -121,7 +124,7 @@ char* dvfFileCreateStructureName(dvfFile* file, const char* source, const char* 
                                  const char* outputDirectory) {
   if (givenName) return duplicate(dvfSafePath(cutByRecipe(file, givenName)));
 
-  // Each piece ends with its separator; the last one goes.
+  // Each piece ends with its separator. The last separator is removed at the end.
   std::string name;
   const auto add = [&](const std::string& piece, char separator) { name += piece + separator; };
   bool addModel = dvfGetSwitch(file->recipe, "edNameAddOutName", 1);
@@ -177,7 +180,8 @@ char* dvfFileNameShapeFile(dvfFile* file, const dvfAssembly* node, const char* e
     name = outputName(naming);
     if (!name.empty() && !nodeName.empty()) name += '_';
   } else if (!isCollaboration()) {
-    // Shapes lie beside their structure file, or the next job wouldn't know them as its own.
+    // Shapes are written to the folder of their structure file, because the next job couldn't
+    // recognise them elsewhere.
     name = outputName(naming);
     name.resize(name.rfind('/') + 1);
   }
@@ -187,7 +191,8 @@ char* dvfFileNameShapeFile(dvfFile* file, const dvfAssembly* node, const char* e
   if (isCollaboration()) ending = name.empty() && !isCounted ? "_pd" : "/_pd";
   ending += std::string(".") + (extension ? extension : "???");
 
-  // Without a counter of its own a name that is taken gets one: no shape overwrites another.
+  // If the recipe wants no counter, a number is still added to a name that is taken, so no shape
+  // overwrites another.
   dvfNameCache* cache = dvfNameCacheGet(naming);
   int32_t* counter = addCounter ? &naming->shapeCounter : &cache->lastNumber[name + ending];
   return dpgStrdup(
@@ -238,7 +243,8 @@ char* dvfFileNameTextureOutput(dvfFile* file, const char* name, const char* exte
   const std::string ending = std::string(".") + (extension ? extension : fallbackFormat(file));
   std::string full;
   if (name && *name) {
-    // A second texture of the same name, from another folder, is another picture.
+    // A second texture of the same name comes from another folder and is another picture, so it
+    // gets a number.
     const std::string safe = dvfSafeName(name);
     full = nextName(cache, safe, ending, &cache->lastNumber["texture/" + safe + ending], false);
   } else {

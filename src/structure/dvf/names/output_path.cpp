@@ -1,4 +1,4 @@
-// Folders that a job writes to.
+// Determines the folders that a job writes to.
 #include <algorithm>
 #include <cstring>
 #include <string>
@@ -27,7 +27,7 @@ namespace {
 
 enum : int32_t { BAD_SOURCE_PATH = 11231, SOURCE_PATH_IN_USE = 11233, BAD_REPOSITORY = 11234 };
 
-// Null when the recipe doesn't say, or says nothing.
+// Returns a setting of the recipe, or null if it is missing or empty.
 const char* getText(const dvfFile* file, const drcpKey& key) {
   const char* text = drcpFileGetString(file->recipe->adapter, key, nullptr);
   return text && *text ? text : nullptr;
@@ -51,8 +51,9 @@ std::string belowSearchPath(const dvfFile* file, const std::string& path) {
   return below ? below : "";
 }
 
-// "${ksOutputPath}/x" with its variables replaced. `outputDirectory` null: that one isn't known.
-// False when one can't be replaced (reported).
+// Replaces the variables in a text such as "${ksOutputPath}/x". `outputDirectory` is the value of
+// that one, or null if it isn't known. Returns false after an error if a variable can't be
+// replaced.
 bool expandVariables(const char* text, const char* outputDirectory, std::string* expanded) {
   const std::string source = text;
   for (size_t at = 0; at < source.size();) {
@@ -82,7 +83,8 @@ bool expandVariables(const char* text, const char* outputDirectory, std::string*
   return true;
 }
 
-// `path` ends with '/'. Its last folder may lie where others write, and so may all below the output folder.
+// Creates the folder for source files. `path` ends with '/'. Links that other users have made in
+// the folder above it, or anywhere in the output folder, aren't followed.
 bool makeSourceFolder(const std::string& path, const char* outputDirectory = nullptr) {
   const std::string output = withSlash(outputDirectory ? outputDirectory : "");
   const bool isInOutput =
@@ -113,13 +115,13 @@ void warnOfOldFiles(const std::string& path) {
   dvfFileFreeStringArray(count, names);
 }
 
-// The recipe says when the models that were gathered go.
+// Returns whether the recipe wants the collected models removed after a failure.
 bool goesAfterFailure(const dvfFile* file) {
   constexpr int32_t kAfterFailure = 2;
   return drcpFileGetInteger(file->recipe->adapter, "sourceOutputRemove", 0) & kAfterFailure;
 }
 
-// The job fails before it writes anything.
+// Makes the job fail before it writes anything.
 int refuseFolder(char** directory) {
   dpgErrors.jobFailed = true;
   *directory = dpgStrdup(".");
@@ -241,25 +243,25 @@ char* dvfFileSourceOutputPath(dvfFile* file) {
   const bool collects = file->outputFlags & DVF_OUTPUT_SOURCE;
   if (path.empty()) {
     if (!collects) return nullptr;
-    // Made at once, or another job would gather its models in the same one.
+    // Created right now, so that no other job can collect its models in the same folder.
     const dpgOwned<char> temporary(dpgTempDirectoryCreate(nullptr, "ksa_src"));
     if (!temporary) return nullptr;
     path = temporary.get();
     naming->sourceOutputPathMade = true;
-    dvfFileFolderOwn(naming, path, true);  // however the job ends
+    dvfFileFolderOwn(naming, path, true);  // removed however the job ends
   } else {
     std::replace(path.begin(), path.end(), '\\', '/');
     path = withSlash(path);
     dpgTemporariesClear(folderOf(path.substr(0, path.size() - 1).c_str()));
     const bool existed = dpgFileExists(path.c_str());
     if (!makeSourceFolder(path, naming->outputDirectory)) return nullptr;
-    // Linked files share it.
+    // The files to which the job's own model links use the same folder.
     const dvfFile* first = dvfDriver.fileCacheGet();
     const bool isJobs = first && first->sourceOutputPath && path == first->sourceOutputPath.get();
     if (existed && collects && !isJobs) warnOfOldFiles(path);
     if (!existed && goesAfterFailure(file)) {
       dpgTemporaryMark(path);
-      dvfFileFolderOwn(naming, path, true);  // until the job has succeeded
+      dvfFileFolderOwn(naming, path, true);  // removed unless the job succeeds
     }
     naming->sourceOutputPathMade = !existed;
     dvfFileFolderHold(naming, path);

@@ -10,9 +10,10 @@
 
 namespace {
 
-// The way to a file from the one with the name `by`. Who reads scenes and listings looks for their files
-// in the folders beside theirs, so they name them as if all lay in one. Scenes have a folder in the
-// product's name below each of those, so it belongs to the name: "shop/frame" is "geometry/shop/frame.bgf".
+// Returns the text by which the file `by` refers to another one. Programs that read scenes and
+// listings look for further files in the neighbouring folders, so these files refer to each other
+// as if all were in one folder. Each of these folders contains a folder with the product's name,
+// which is therefore part of the text: "shop/frame" refers to "geometry/shop/frame.bgf".
 std::string reference(dvfOutputPlace from, dvfOutputFolder folder, const char* by,
                       dvfOutputPlace to, dvfOutputFolder target, const char* name) {
   if (folder != DVF_FOLDER_VIEWER) {
@@ -55,7 +56,8 @@ std::string dvfOutputPlacePath(const dvfOutputPlace& place, dvfOutputFolder fold
   constexpr const char* kFolders[] = {"olfiles",  "vdifiles", "geometry",
                                       "material", "texture",  "qavconnect"};
   const bool isTogether = dvfOutputPlaceIsOwnFolder(place);
-  const bool isAbove = folder == DVF_FOLDER_SCENE && !isTogether;  // its shapes
+  // A scene is one folder above its shapes.
+  const bool isAbove = folder == DVF_FOLDER_SCENE && !isTogether;
   const dpgOwned<char> path(dpgFileNameCreateInSubDir(
       place.directory.c_str(),
       place.isSorted ? kFolders[isTogether ? DVF_FOLDER_VIEWER : folder] : nullptr,

@@ -1,4 +1,5 @@
-// Where the files of a job come to lie, and how they name one another. Nobody else works that out:
+// Determines where the files of a job are placed and how they refer to one another. All other code
+// asks these functions:
 //
 //   std::string path = dvfFileOutputPath(file, "frame_2", "ol");
 //   std::string name = dvfFileOutputReference(file, DVF_FOLDER_VIEWER, "frame", DVF_FOLDER_VIEWER,
@@ -11,7 +12,7 @@
 struct dvfFile;
 struct dvfSource;
 
-// What a file is for. A recipe can give each use a folder of its own ("outPathAddMockup").
+// The use of a file. A recipe can give each use its own folder ("outPathAddMockup").
 enum dvfOutputFolder : int32_t {
   DVF_FOLDER_VIEWER,    // "olfiles": structure files, their shapes, drawings and states
   DVF_FOLDER_SCENE,     // "vdifiles"
@@ -21,36 +22,38 @@ enum dvfOutputFolder : int32_t {
   DVF_FOLDER_LISTING,   // "qavconnect": listings with their shapes
 };
 
-// The full name of a file that belongs to the structure file. `name` may bring folders of its own;
-// null gives the folder, with a '/' at its end.
+// Returns the full name of a file that belongs to the structure file. `name` may contain folders. A
+// null `name` gives the folder, with a '/' at its end.
 std::string dvfFileOutputPath(const dvfFile* file, const char* name, const char* extension,
                               dvfOutputFolder folder = DVF_FOLDER_VIEWER);
 
-// What the file `by` in the folder `from` writes to name another one that belongs to the same structure
-// file. The ending ".???" stands for the viewer's kind of shape file.
+// Returns the text by which the file `by` in the folder `from` refers to another file of the same
+// structure file. The ending ".???" stands for the extension of the viewer's shape files.
 std::string dvfFileOutputReference(const dvfFile* file, dvfOutputFolder from, const char* by,
                                    dvfOutputFolder to, const char* name);
 
-// What the structure file, scene or listing in the folder `from` writes to name that of another model,
-// without an extension.
+// Returns the text by which the structure file, scene or listing in the folder `from` refers to
+// that of another model, without an extension.
 std::string dvfFileLinkReference(const dvfFile* file, dvfOutputFolder from, const dvfSource* model);
 
 // ---- Inside the library
 
-// Where one structure file lies, with all that belongs to it. Texts that are empty are absent.
+// The place of one structure file and of all files that belong to it. An empty text means that
+// there is none.
 struct dvfOutputPlace {
-  std::string directory;         // of the job
-  std::string subDirectory;      // below that and its sorted folders
-  std::string name;              // without extension; may bring folders
-  std::string packageDirectory;  // takes the package into which all of it goes
-  bool isSorted = false;         // each use has a folder
-  bool isRepository = false;     // `subDirectory` is a version in it
+  std::string directory;         // output folder of the job
+  std::string subDirectory;      // in `directory`, or in its folder for each use
+  std::string name;              // without extension; may contain folders
+  std::string packageDirectory;  // where the package with all these files is created
+  bool isSorted = false;         // each use has its own folder
+  bool isRepository = false;     // `subDirectory` is a version in a repository
 };
 
 dvfOutputPlace dvfOutputPlaceOf(const dvfFile* file);
 void dvfOutputPlaceSet(dvfFile* file, const dvfOutputPlace& place);
 
-// Whether no earlier result can be there: each package and each version in a repository has a folder.
+// Returns whether the place is a new folder of its own, so that no earlier result can be there.
+// This is true for packages and for versions in a repository.
 bool dvfOutputPlaceIsOwnFolder(const dvfOutputPlace& place);
 
 std::string dvfOutputPlacePath(const dvfOutputPlace& place, dvfOutputFolder folder,

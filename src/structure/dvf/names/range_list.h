@@ -1,4 +1,4 @@
-// Numbers given as ranges, such as "3,7-9" after "skip" in a recipe.
+// A list of numbers and ranges, such as "3,7-9" in the recipe's setting "skip".
 #pragma once
 
 #include <cstdint>
@@ -10,7 +10,7 @@ struct dvfRangeList {
     int32_t last;
   };
   std::vector<Range> ranges;
-  bool inverted;  // all other numbers are meant
+  bool inverted;  // true: the list means all other numbers
 };
 
 inline bool dvfRangeListContains(const dvfRangeList* list, int32_t value) {

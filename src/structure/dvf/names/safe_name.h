@@ -1,11 +1,11 @@
-// Names of files made of texts from outside.
+// Turns texts from outside into names of files that are safe to use.
 #pragma once
 
 #include <string>
 #include <string_view>
 
-// One name of a file or folder: no separators, drives, "." or "..".
+// Returns a name for one file or folder, without separators and drives, and never "." or "..".
 std::string dvfSafeName(std::string_view text);
 
-// The same for a path below the output folder.
+// Returns a path of such safe names, which always stays below the output folder.
 std::string dvfSafePath(std::string_view text);

@@ -1,4 +1,4 @@
-// Layout: for each name two texts that end with a zero byte, the name and its owner.
+// Layout of the file: for each name two texts with a terminating zero, the name and its owner.
 #include "structure/dvf/names/taken_names.h"
 
 #include <fcntl.h>
@@ -10,7 +10,8 @@
 
 void dvfTakenNamesLeave(int descriptor, const char* path) {
   if (flock(descriptor, LOCK_EX | LOCK_NB) == 0) unlink(path);
-  flock(descriptor, LOCK_UN);  // a child that the host forked may keep the descriptor open
+  // Needed because a child that the host forked may keep the descriptor open.
+  flock(descriptor, LOCK_UN);
   close(descriptor);
 }
 
@@ -34,9 +35,9 @@ void dvfTakenNames::open(const std::string& path, int seconds) {
       return;
     }
     ::close(descriptor);
-    if (isKnown && info.st_nlink > 1) return;  // it is another file, too, which stays as it is
+    if (isKnown && info.st_nlink > 1) return;  // the file has another name too, so it isn't touched
     if (isHeld) return;
-    if (!isLocked) {  // no locks here
+    if (!isLocked) {  // the file system has no locks
       unlink(path.c_str());
       return;
     }

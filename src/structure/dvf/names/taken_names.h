@@ -1,8 +1,8 @@
-// Inside the library: names that jobs at work have taken in a folder, so that two which run at the
-// same time never want the same one for different files.
+// Inside the library: the names that running jobs have taken in a folder, so that two jobs never
+// use the same name for different files.
 //
-// A job appends what it wants to a file that all of them share, and the first entry of a name counts.
-// Each holds a shared lock on the file, and the last one to leave removes it.
+// All jobs append the names that they want to one common file, and the first entry of a name
+// counts. Each job holds a shared lock on the file. The last job to leave removes it.
 #pragma once
 
 #include <sys/types.h>
@@ -18,21 +18,22 @@ class dvfTakenNames {
   ~dvfTakenNames() { close(); }
   dvfTakenNames(const dvfTakenNames&) = delete;
 
-  // Waits at most so long for a process that keeps others out. Without a regular file that can be locked
-  // every name is free.
+  // Opens the common file. Waits at most `seconds` for a process that locks others out. If there is
+  // no regular file that can be locked, every name counts as free.
   void open(const std::string& path, int seconds = dpgLockSeconds);
   void close();
   int descriptor() const { return descriptor_; }
 
-  // False when another job has the name for another `owner`.
+  // Takes a name for `owner`. Returns false if another job has taken it for another owner.
   bool take(const std::string& name, const std::string& owner);
 
  private:
   std::string path_;
   int descriptor_ = -1;
-  off_t read_ = 0;  // how much of the file is in `owners_`
+  off_t read_ = 0;  // length of the part of the file that is in `owners_`
   std::unordered_map<std::string, std::string> owners_;
 };
 
-// Closes the file and removes it when nobody else has it. By system calls alone, for signal handlers.
+// Closes the file and removes it if no other process uses it. Uses system calls only, so signal
+// handlers can call it.
 void dvfTakenNamesLeave(int descriptor, const char* path);

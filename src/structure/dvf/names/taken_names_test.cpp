@@ -10,7 +10,7 @@
 
 namespace {
 
-// Whoever may read the file can lock it.
+// Any process that can read the file can lock it.
 TEST(dvfTakenNames, WaitForOthersWithAMessageAndALimit) {
   const TestFolder folder;
   const std::string path = folder.write("names", "");

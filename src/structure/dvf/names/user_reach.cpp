@@ -36,7 +36,7 @@ bool isMember(uid_t user, gid_t group) {
   return std::find(groups.begin(), groups.begin() + count, group) != groups.begin() + count;
 }
 
-// Whether the user has all these rights in the folder: S_IWOTH, S_IXOTH.
+// Returns whether the user has all these rights in a folder. `rights` combines S_IWOTH and S_IXOTH.
 bool hasRights(uid_t user, const struct stat& folder, mode_t rights) {
   if (user == 0) return true;
   if (folder.st_uid == user) return (folder.st_mode >> 6 & rights) == rights;
@@ -56,8 +56,8 @@ void dvfUserReach::forget() {
   folders_.clear();
 }
 
-// A folder that the job's user has put elsewhere by a link of his own, or that root has. `path` tells the
-// user which it is.
+// Opens the folder to which a link leads, if the job's user or root has made the link. `path` names
+// the link in the warning about other users' links.
 int dvfUserReach::openLinked(int parent, const char* name, const std::string& path) const {
   const int link = openat(parent, name, O_PATH | O_NOFOLLOW | O_CLOEXEC);
   if (link < 0) return -1;
@@ -88,7 +88,7 @@ int dvfUserReach::folderOf(const std::string& name, bool makes) {
     const int parent = folderOf(above, makes);
     errno = parent < 0 ? errno : EACCES;
     if (parent < 0 || own == "./..") return -1;
-    if (makes) mkdirat(parent, own.c_str(), 0777);  // it may be there
+    if (makes) mkdirat(parent, own.c_str(), 0777);  // fails if the folder exists
     descriptor = openat(parent, own.c_str(), kFolder | O_NOFOLLOW);
     if (descriptor < 0 && errno == ENOTDIR && isOwn_) {
       descriptor = openLinked(parent, own.c_str(), above);
@@ -117,7 +117,7 @@ std::optional<dvfUserReach::Place> dvfUserReach::find(const std::string& name, b
   if (fstat(folder, &above) != 0) return {};
   const bool exists = fstatat(folder, file.c_str(), &info, AT_SYMLINK_NOFOLLOW) == 0;
   if (!exists && errno != ENOENT) return {};
-  // In a folder like /tmp everybody changes only what is his.
+  // In a folder like /tmp, users can change only their own files.
   const bool isHis = user_ == 0 || above.st_uid == user_ || (exists && info.st_uid == user_);
   errno = EACCES;
   if (!hasRights(user_, above, S_IWOTH)) return {};

@@ -1,8 +1,8 @@
 // Inside the library: the files below an output folder, as far as a user may change them.
 //
-// Whoever may write into an output folder can leave a list of unfinished work, a structure file or a link
-// there. A job that does what these say has rights of its own, and must not lend them: it gets at files
-// below the folder through dvfUserReach alone.
+// Anybody who can write to an output folder can put a list of unfinished work, a structure file or
+// a link there. A job that follows these could be misused to change files that only its own user
+// may change. So it accesses files below the folder only through dvfUserReach.
 #pragma once
 
 #include <sys/types.h>
@@ -13,20 +13,22 @@
 
 class dvfUserReach {
  public:
-  // `folder` ends with '/'. `user` wrote the list or the structure file that names the files. The job's own
-  // user reaches everything but what lies beyond another user's link; others reach nothing beyond any link.
+  // `folder` ends with '/'. `user` wrote the list or the structure file that names the files. The
+  // job's own user reaches all files except those behind links of other users. For other users no
+  // link is followed.
   dvfUserReach(const std::string& folder, uid_t user);
   ~dvfUserReach();
   dvfUserReach(const dvfUserReach&) = delete;
 
-  // A file as unlinkat() and renameat() take it, valid until the next one is looked for.
+  // A file as unlinkat() and renameat() take it. Valid until the next call of find().
   struct Place {
     int folder;
     std::string name;
   };
 
-  // The place of a file, which needn't exist; `name` is seen from the folder. Nothing, with errno, when it
-  // is out of reach, or when its own folder isn't there and isn't to be made.
+  // Returns the place of a file, which needn't exist. `name` is relative to the folder. Returns
+  // nothing and sets errno if the user can't reach the file, or if its folder is missing and
+  // `makesFolders` is false.
   std::optional<Place> find(const std::string& name, bool makesFolders = false);
 
  private:
@@ -40,6 +42,6 @@ class dvfUserReach {
   std::map<std::string, int> folders_;  // descriptors by name, which ends with '/'
 };
 
-// Makes the folder, whose name ends with '/', with those above it. Below the output folder `root` it follows no
-// other user's link. False after a report.
+// Creates a folder, whose name ends with '/', and the folders above it. Below the output folder
+// `root`, links of other users aren't followed. Returns false after an error.
 bool dvfOutputFolderMake(const std::string& root, const std::string& folder);

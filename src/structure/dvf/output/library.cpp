@@ -42,7 +42,8 @@ dvfAssembly* createDefinition(dvfFile* file, dvfAssembly* library, dvfSource* so
   dvfAssemblySetSource(definition, source);
   dvfAssemblyAddChild(library, definition);
 
-  // Instances of the library itself were made before anything was known of its content.
+  // Instances of the library itself were made before this definition existed, and refer to it from
+  // now on.
   if (library->flags & DVF_ASSEMBLY_REFERENCED) {
     dvfAssemblyReplaceInstance(file->libraries, library, definition);
     dvfAssemblyReplaceInstance(file->top, library, definition);
@@ -102,7 +103,7 @@ void dvfAssemblySetLevelIcons(const dvfFile* file, const dvfAssembly* start, dvf
   int32_t depth = -1;
   for (dvfAssembly* level = end; level != start; level = level->parent) depth++;
   for (dvfAssembly* level = end; level != start; level = level->parent) {
-    // A value with a '/' makes more levels than there are attributes.
+    // An attribute value that contains a '/' makes more levels than there are attributes.
     const int32_t icon = depth < file->attributeCount ? file->levelIcons[depth] : 0;
     level->iconCode = static_cast<uint8_t>(icon);
     depth--;

@@ -23,7 +23,7 @@ enum : int32_t {
 
 const char* nameOf(const dvfAssembly* node) { return dpgShown(node->name); }
 
-// A node that isn't an instance any more is still called what it was.
+// Ends the link from a node to its definition. The node keeps the definition's name.
 void cutInstance(dvfAssembly* node) {
   if (!node->name) dvfAssemblySetName(node, node->instanceOf->name);
   node->instanceOf = nullptr;
@@ -35,7 +35,8 @@ struct Errors {
   int32_t stuck;
 };
 
-// Puts the nodes, all marked UNPLACED, into an order in which each depends on earlier ones only.
+// Sorts the nodes so that each refers only to earlier ones. All must have the flag
+// DVF_ASSEMBLY_UNPLACED.
 void order(std::vector<dvfAssembly*>* nodes, const Errors& errors) {
   assert(std::all_of(nodes->begin(), nodes->end(),
                      [](dvfAssembly* node) { return node->flags & DVF_ASSEMBLY_UNPLACED; }));

@@ -1,13 +1,14 @@
-// Inside the library: the order in which library nodes and definitions are written. Whatever is
-// instantiated comes first.
+// Inside the library: sorts library nodes and definitions for writing, so that each comes before
+// its instances.
 #pragma once
 
 struct dvfAssembly;
 struct dvfFile;
 
-// Circles are reported and cut open.
+// Circular references are reported and removed.
 void dvfFileOrderLibraries(dvfFile* file);
 
-// 1 when something below `node` is an instance of a node that isn't placed yet. With `remove` that
-// link is cut.
+// Returns 1 if `node`, or a node below it, is an instance of something that isn't placed yet
+// (DVF_ASSEMBLY_UNPLACED). With `remove`, that node then stops being an instance. `owner` is the
+// library or definition that is to be placed.
 int dvfFileTestAssemblyDependancy(const dvfAssembly* owner, dvfAssembly* node, bool remove);

@@ -84,7 +84,7 @@ TEST(dvfLibrary, ALevelPathTakesItsIconsFromTheRecipe) {
   const int32_t hall = dvfFileRegisterAttribute(file, "Hall");
   EXPECT_EQ(dvfFileRegisterAttribute(file, "Site"), site);
   dvfFileSetAttributeValue(file, site, "Oslo");
-  dvfFileSetAttributeValue(file, hall, "3/west");  // a level more than there are icons
+  dvfFileSetAttributeValue(file, hall, "3/west");  // one level more than there are icons
   dvfFileSetAttributeValue(file, dvfFileRegisterAttribute(file, "Note"), "hidden");
 
   dvfAssembly* end = dvfAssemblyCreateLevelPath(file, node);
@@ -104,7 +104,8 @@ TEST(dvfLibraryOrder, WhatIsInstantiatedComesFirst) {
   dvfAssembly* plate = reference(job, nullptr, DVF_SOURCE_MODEL, "plate.prt");
   dvfAssembly* bolt = reference(job, nullptr, DVF_SOURCE_MODEL, "bolt.prt");
   dvfAssembly* sub = reference(job, nullptr, DVF_SOURCE_MODEL, "sub.asm");
-  dvfAssembly* group = addInstance(job.file->rootDefinition, nullptr);  // deeper than one level
+  // The instances in this group are one level deeper.
+  dvfAssembly* group = addInstance(job.file->rootDefinition, nullptr);
   addInstance(group, sub);
   addInstance(job.file->rootDefinition, plate);
   addInstance(sub, bolt);

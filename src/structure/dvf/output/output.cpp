@@ -31,11 +31,12 @@ namespace {
 
 enum : int32_t { NO_COPYRIGHT_FILE = 11162, TOO_MANY_FORMATS = 11991 };
 
-constexpr uint8_t kViewablesIcon = 29;  // of a model that has nothing but drawings and documents
+constexpr uint8_t kViewablesIcon = 29;  // icon of a model that has only drawings and documents
 
 // ---- Shapes
 
-// A drawing of the shape goes into files of its own names.
+// Returns whether shapes get file names. They need none if only drawings of them are written, which
+// are named separately.
 bool needsShapeFileName(const dvfFile* file) {
   return file->shapeWriterCount > 1 ||
          (file->shapeWriterCount == 1 && file->shapeWriters[0] != dvfWriters.hpglShape);
@@ -53,8 +54,9 @@ void addCopyright(dvfShape* shape, const char* fileName, const char* kind) {
   }
 }
 
-// While it lives, the file has the hidden layers or the limits that it had when the shape was complete:
-// writers ask for both, and the next model has its own.
+// Gives the file an earlier value of its hidden layers or limits while this object exists. Writers
+// must see the values from when the shape was complete, but the next model may have changed them
+// since.
 template <class Value>
 class Former {
  public:
@@ -69,7 +71,8 @@ class Former {
   Value other_;
 };
 
-// A shape that waited for others knows its own.
+// Returns the names of the layers that are hidden in a node's shape. If the shape waited for a
+// merge, its node has stored them.
 std::vector<const char*> hiddenLayersOf(const dvfFile* file, dvfAssembly* node) {
   if (!dvfAssemblyDetailsGet(node).hiddenLayers) return file->hiddenNames;
   std::vector<const char*> names = std::move(*node->details->hiddenLayers);
@@ -77,7 +80,8 @@ std::vector<const char*> hiddenLayersOf(const dvfFile* file, dvfAssembly* node) 
   return names;
 }
 
-// Runs all writers. 1 when one of them still needs the shape, -1 when one failed.
+// Runs all shape writers. Returns 0 on success, 1 if a writer still needs the shape, and -1 if a
+// writer failed.
 int runShapeWriters(dvfFile* file, dvfAssembly* node) {
   dpgMonitor(dvfModule, DVF_MONITOR_OUTPUT, "Writing Shape for Assembly [%s] to file [%s]\n",
              node->name ? node->name : "", node->shapeFileName ? node->shapeFileName : "");
@@ -95,7 +99,7 @@ int runShapeWriters(dvfFile* file, dvfAssembly* node) {
   return failed ? -1 : keep;
 }
 
-// What comes after the levels of detail.
+// Writes a shape that has its levels of detail. Returns false if a writer failed.
 bool writeShape(dvfFile* file, dvfAssembly* node) {
   int status = 0;
   if (node->shape) {
@@ -109,8 +113,8 @@ bool writeShape(dvfFile* file, dvfAssembly* node) {
   return false;
 }
 
-// A shape that other threads give its levels of detail. Its node has none meanwhile, just as after
-// the writing.
+// A shape whose levels of detail are made by other threads. Its node has no shape during that time,
+// just as after the writing.
 class Leveled {
  public:
   Leveled(dvfFile* file, dvfAssembly* node)
@@ -152,7 +156,8 @@ int dvfFileWriteNodeShape(dvfFile* file, dvfAssembly* node) {
       (node->flags & (DVF_ASSEMBLY_SHAPE_WRITTEN | DVF_ASSEMBLY_SHAPE_SUPPRESSED))) {
     return 0;
   }
-  // Once, whatever comes of it: a second try would find the shape half prepared.
+  // The flag is set even if the writing fails, because a second try would find the shape half
+  // prepared.
   node->flags |= DVF_ASSEMBLY_SHAPE_WRITTEN;
   const Former hidden(&file->hiddenNames, hiddenLayersOf(file, node));
   if (file->shapeWriterCount == 0) {
@@ -165,7 +170,7 @@ int dvfFileWriteNodeShape(dvfFile* file, dvfAssembly* node) {
   dpgMonitor(dvfModule, DVF_MONITOR_OUTPUT, "Optimising shape for Assembly [%s]\n",
              node->name ? node->name : "");
   if (file->optionFlags & DVF_OPTION_BORROWED_RECIPE) {
-    // Raw geometry stays as it is, but writers still need strips, fans and polylines.
+    // Raw geometry isn't optimised, but writers still need strips, fans and polylines.
     dotGroupOptimise(node->shape->octree, kLodEvery);
   } else if (file->leveling) {
     dvfShapeTessellate(file, node);
@@ -182,7 +187,8 @@ int dvfFileWriteNodeShape(dvfFile* file, dvfAssembly* node) {
 
 namespace {
 
-// With all below them.
+// Calls `write` for all siblings from `firstSibling` on and for everything below them. Returns
+// false if a call fails.
 bool writeAll(dvfFile* file, dvfAssembly* firstSibling, int (*write)(dvfFile*, dvfAssembly*)) {
   bool areWritten = true;
   for (dvfAssembly* node = firstSibling; node; node = node->nextSibling) {
@@ -192,9 +198,9 @@ bool writeAll(dvfFile* file, dvfAssembly* firstSibling, int (*write)(dvfFile*, d
   return areWritten;
 }
 
-// Shapes go through other threads from now on, until dvfFileFinishShapes.
+// Starts the threads that process and write shapes, until dvfFileFinishShapes ends them.
 void startThreads(dvfFile* file) {
-  constexpr size_t kLeveled = 100000;    // positions: of ten parts with 20,000 triangles, or of one
+  constexpr size_t kLeveled = 100000;    // positions, as in ten parts of 20,000 triangles
   constexpr size_t kWritten = 16 << 20;  // bytes before compression
   const bool hasLevels = file->lodSettings.lodEnabled || file->lodSettings.prepEnabled;
   if (hasLevels && !file->leveling && !(file->optionFlags & DVF_OPTION_BORROWED_RECIPE) &&
@@ -204,8 +210,8 @@ void startThreads(dvfFile* file) {
   if (!file->writing) file->writing = std::make_shared<dpgPipeline>(1, kWritten);
 }
 
-// What the host calls embedded becomes one shape with all that is below it, the deepest first. True
-// when there is such a node.
+// Merges the shapes below each node that the host calls embedded into the node's own shape,
+// beginning with the deepest nodes. Returns whether there is such a node.
 bool mergeEmbedded(dvfFile* file, dvfAssembly* firstSibling) {
   bool any = false;
   for (dvfAssembly* node = firstSibling; node; node = node->nextSibling) {
@@ -218,7 +224,8 @@ bool mergeEmbedded(dvfFile* file, dvfAssembly* firstSibling) {
   return any;
 }
 
-// The node, what it shows and what is below them, down to merged ones or even through these.
+// Adds a node, its definition and everything below them to `uses`. Children of merged nodes are
+// only added with `throughMerged`.
 void addUses(dvfAssembly* node, bool throughMerged, std::unordered_set<dvfAssembly*>* uses) {
   if (!uses->insert(node).second) return;
   if (node->instanceOf) addUses(node->instanceOf, throughMerged, uses);
@@ -228,7 +235,8 @@ void addUses(dvfAssembly* node, bool throughMerged, std::unordered_set<dvfAssemb
   }
 }
 
-// Components and definitions that are nowhere but in merged shapes.
+// Marks components and definitions that are only left as parts of merged shapes, and frees their
+// own shapes.
 void dropAbsorbed(dvfFile* file) {
   if (!file->top) return;
   std::unordered_set<dvfAssembly*> before, left;
@@ -264,15 +272,16 @@ bool dvfFileFinishShapes(dvfFile* file) {
   return !file->shapeFailed;
 }
 
-// What becomes part of another shape is written at the end, when the names of its hidden layers are
-// gone.
+// A shape that will be merged into another one is written at the end. By then the file has other
+// hidden layers, so their names are stored with the node.
 int dvfFileOutputAssemblyShape(dvfFile* file, dvfAssembly* node) {
   startThreads(file);
   const bool isSingle = file->outputFlags & DVF_OUTPUT_SINGLE_SHAPE;
   if (!node->shape || !(isSingle || dvfAssemblyWaitsForMerge(node))) {
     return dvfFileWriteNodeShape(file, node);
   }
-  if (!isSingle) dvfShapeSettleLimits(file, node);  // the next model has its own
+  // The limits are set now, because the next model has others.
+  if (!isSingle) dvfShapeSettleLimits(file, node);
   auto& layers = dvfAssemblyDetailsMake(node)->hiddenLayers;
   if (!layers) layers = file->hiddenNames;
   return 0;
@@ -356,10 +365,11 @@ int writeStructure(dvfFile* file) {
 }
 
 int generateOutput(dvfFile* file) {
-  dvfFileFinishShapes(file);  // while their nodes are as they were
+  dvfFileFinishShapes(file);  // before their nodes are changed
   finishStructure(file);
   if (!(file->optionFlags & DVF_OPTION_NO_SHAPES)) dvfFileWriteAllShapes(file);
-  // A structure file that names shapes which aren't there would look like a good one.
+  // Without all shapes there is no structure file, since it would look complete although files are
+  // missing.
   if (!dvfFileFinishShapes(file)) return -1;
   return dvfDriver.flagsGet() & DVF_DRIVER_STRUCTURE ? writeStructure(file) : 1;
 }

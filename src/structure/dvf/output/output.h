@@ -1,80 +1,89 @@
-// Turning a structure file into files.
+// Writes a structure file and its shapes.
 //
-// The converter calls dvfFileWriteAssemblyShapes as soon as the geometry of a part is complete: its
-// shapes are optimised, written and freed, so that memory holds few parts at a time. At the end
-// dvfFileGenerateOutput writes what is left and the structure file itself.
+// The converter calls dvfFileWriteAssemblyShapes as soon as the geometry of a part is complete. The
+// shapes of the part are then optimised, written and freed, so that memory holds only few parts at
+// a time. At the end, dvfFileGenerateOutput writes the remaining shapes and the structure file
+// itself.
 //
-// Levels of detail are made in other threads, as many as there are cores, and finished files are
-// compressed and written in one more: such a shape has left its node, but its file isn't there yet.
-// dvfFileFinishShapes waits for all. Names and messages come in the order in which the shapes did.
+// Other threads make the levels of detail, as many as there are cores. One more thread compresses
+// and writes the files. Meanwhile the node has no shape any more, but the file isn't there yet.
+// dvfFileFinishShapes waits for all of them. Names and messages come in the order in which the
+// shapes were handed over.
 //
-// A shape that can't be written sets file->shapeFailed, whoever asked for it: the job has failed
-// then, and ends soon.
+// If any shape can't be written, file->shapeFailed is set, and the job fails soon afterwards.
 #pragma once
 
 #include "structure/dvf/file.h"
 
-// 1 when everything was written, 0 when a writer gave a partial result, -1 on failure. Without all
-// shapes, also those of earlier calls, there is no structure file.
+// Writes everything that isn't written yet. Returns 1 if all was written, 0 if a writer gave a
+// partial result, -1 on failure. If a shape is missing, even from an earlier call, no structure
+// file is written.
 int dvfFileGenerateOutput(dvfFile* file);
 
-// ---- Shapes: 0 or -1. Nothing is written for a node without a shape or one that was written
-// already.
+// ---- Shapes
+//
+// These functions return 0 on success and -1 on failure. They ignore nodes that have no shape or
+// whose shape was written already.
 
-// The first two do nothing while all shapes wait for the end (DVF_OUTPUT_SINGLE_SHAPE), and leave
-// those that will become part of another one (dvfAssemblyMergeChildShapes).
+// dvfFileOutputAssemblyShape and dvfFileWriteAssemblyShapes write nothing if all shapes are joined
+// at the end (DVF_OUTPUT_SINGLE_SHAPE). They also leave out shapes that will be merged into another
+// one (dvfAssemblyMergeChildShapes).
 int dvfFileOutputAssemblyShape(dvfFile* file, dvfAssembly* node);
-int dvfFileWriteAssemblyShapes(dvfFile* file, dvfAssembly* node);  // with all below the node
+int dvfFileWriteAssemblyShapes(dvfFile* file, dvfAssembly* node);  // also everything below the node
 
 int dvfFileWriteNodeShape(dvfFile* file, dvfAssembly* node);
-int dvfFileWriteShapes(dvfFile* file, dvfAssembly* firstSibling);  // with all below them
+int dvfFileWriteShapes(dvfFile* file, dvfAssembly* firstSibling);  // also everything below
 int dvfFileWriteAllShapes(dvfFile* file);
 
-// Until every shape that was to be written is in its file. Before a file is read, and before a node
-// goes whose shape was to be written. False when one failed.
+// Waits until all shapes are in their files. Call it before you read such a file, and before you
+// delete a node whose shape is being written. Returns false if a shape failed.
 bool dvfFileFinishShapes(dvfFile* file);
 
-// ---- Writers (writers.h). Each is called once, in the order of registration. False for one too
-// many (reported).
+// ---- Writers (writers.h)
+//
+// Every registered function is called once, in the order of registration. Registration returns
+// false after an error if there are too many.
 
 bool dvfFileAddShapeWriter(dvfFile* file, dvfShapeWriter writer);
 bool dvfFileAddFinishStep(dvfFile* file, dvfFinishStep step);
 void dvfFileClearShapeWriters(dvfFile* file);
 void dvfFileClearFinishSteps(dvfFile* file);
 
-// ---- Beside structure and shapes
+// ---- Other files of the output
 
-// A file beside the model that has to travel with the output. Copied once, and never over a file
-// that is there. 0 for a null name, else 1.
+// Registers a file in the model's folder that must be copied beside the output. It is copied once
+// and never replaces an existing file. Returns 0 if `name` is null, else 1.
 int dvfFileAddCopyFile(dvfFile* file, const char* name);
-int dvfFileCopyExtraFiles(dvfFile* file);  // 0 when there is nothing to copy, else 1
+int dvfFileCopyExtraFiles(dvfFile* file);  // returns 0 if there is nothing to copy, else 1
 
-// Tells the repository what came: A.0.ini beside the folder A.0 of the new version. False when that
-// fails (reported).
+// Writes the ticket that tells a repository about the new version: A.0.ini beside the folder A.0.
+// Returns false after an error.
 bool dvfFileWriteTicket(dvfFile* file);
 
-// ---- The tree
+// ---- Changes of the tree before it is written
 
-// Every node that has the attribute, itself, in a group or by its definition, gets its value as its
-// id. Siblings of one value get VALUE, VALUE_0, VALUE_1 ..., never an id that another sibling has.
-// With `inStates`, author states know the components by their new ids.
+// Gives every node that has the attribute its value as id. The attribute can belong to the node, to
+// one of its groups or to its definition. Siblings with the same value get VALUE, VALUE_0, VALUE_1
+// and so on, but never an id that another sibling has. With `inStates`, author states refer to the
+// new ids as well.
 void dvfFileUniquifyIds(dvfAssembly* firstSibling, const char* attributeName,
                         bool inStates = false);
 
-// Hides components that only stand in for others, in every representation and combined state that says
-// nothing about them.
+// Hides components that only substitute others, in every representation and combined state that
+// doesn't mention them.
 void dvfFileMarkSubstituteStates(dvfFile* file);
 
-// Appearances that nodes give to components below them, in the order in which viewers apply them:
-// those of sub-assemblies, of parts, of components without a definition. Ones that lead nowhere are
-// dropped.
+// Sorts the appearances that nodes give to components below them into the order in which viewers
+// apply them: first those of sub-assemblies, then of parts, then of components without a
+// definition. Appearances whose path leads to no component are deleted.
 void dvfFileOrderSubstitutes(dvfAssembly* firstSibling);
 
 // ---- Names. The caller frees them.
 
-// What the recipe makes of a name: single characters replaced ("fileNameFix") and, with
+// Returns a name as the recipe wants it: with single characters replaced ("fileNameFix") and, with
 // "encodeFileNames", everything beyond ASCII escaped: U+00E9 as "@VQ", U+4E2D as "@4E2D".
 char* dvfFileNameFix(const dvfFile* file, const char* name);
 
-// `path` as seen from the folder of the file `base`: "a/b/c.ol" from "a/d/e.kss" is "../b/c.ol".
+// Returns `path` relative to the folder of the file `base`: "a/b/c.ol" and the base "a/d/e.kss"
+// give "../b/c.ol".
 char* dvfFileNameRelative(const char* base, const char* path);

@@ -1,4 +1,6 @@
-// Layout of a ticket, each line ending in CR LF:
+// Copies additional files beside the output, and writes the tickets of repositories.
+//
+// Layout of a ticket. Each line ends with CR LF:
 //
 //   keytype=edr
 //   key=frame
@@ -38,7 +40,8 @@ enum : int32_t { NO_TICKET = 11992 };
 
 constexpr uint32_t kBuckets = 97;
 
-// Names come from models: only files right beside the model may travel.
+// Returns whether a name has no folder. Names come from models, and only files in the model's own
+// folder may be copied.
 bool isPlainName(const char* name) {
   return *name && !strpbrk(name, "/\\:") && strcmp(name, ".") != 0 && strcmp(name, "..") != 0;
 }
@@ -62,7 +65,7 @@ void copyBesideOutput(dvfFile* file, const char* sourceDirectory, const char* na
   }
 }
 
-// A line break in a value would start another entry.
+// Returns the text without line breaks, which would start another entry of the ticket.
 std::string oneLine(const char* text) {
   std::string line = text ? text : "";
   for (char& c : line) {
@@ -99,7 +102,7 @@ int dvfFileCopyExtraFiles(dvfFile* file) {
 }
 
 bool dvfFileWriteTicket(dvfFile* file) {
-  // Beside the folder of its version.
+  // The ticket is placed beside the folder of the new version.
   std::string folder = dpgEmptyIfNull(file->outputSubDirectory);
   folder.resize(std::min(folder.find('/'), folder.size()));
   if (folder.empty()) folder = dpgEmptyIfNull(file->outputName);

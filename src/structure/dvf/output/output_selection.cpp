@@ -23,7 +23,8 @@ namespace {
 
 enum : int32_t { NO_OUTPUT_FORMAT = 11232 };
 
-constexpr int kNewest = std::numeric_limits<int32_t>::max();  // of "outputKStel"
+// Value of "outputKStel" for the newest version.
+constexpr int kNewest = std::numeric_limits<int32_t>::max();
 
 const struct {
   drcpKey key;
@@ -61,16 +62,16 @@ const struct {
     {"outputAnnotScreen", DVF_OUTPUT_ANNOT_SCREEN, 0},
 };
 
-// The formats that the recipe names; 0 without one.
+// The formats that the recipe selects. 0 means that a format isn't selected.
 struct Formats {
-  int viewer;  // by version: 1500 and above is the current one
+  int viewer;  // version; 1500 and above is the current one
   int mockup;
   int collaboration;
   const char* externalName;
   dvfExternalWriter external;
 };
 
-// A writer for every version of the viewer from `version` on, up to the next entry.
+// The writer for viewers from `version` on, up to the version of the entry before it in the table.
 template <class Writer>
 struct Entry {
   int version;
@@ -79,7 +80,8 @@ struct Entry {
   int32_t format;
 };
 
-// Makes the folders of files that are named like the output, whose name may bring folders of its own.
+// Creates the folders for files that are named after the output, since this name may contain
+// folders.
 bool makeFolders(dvfFile* file, const Formats& formats) {
   file->outputDirectoryMade = file->outputDirectory && !dpgFileExists(file->outputDirectory);
   std::vector<dvfOutputFolder> uses;
@@ -108,7 +110,8 @@ bool select(dvfFile* file, const char* name, dvfShapeWriter writer) {
   return dvfFileAddShapeWriter(file, writer);
 }
 
-// The viewer's format decides what is converted: further formats beside it don't change its files.
+// Registers the writers of structure files. `outputLevel` decides what is converted. It follows the
+// viewer's format, so scenes and listings beside it don't change the viewer's files.
 bool selectStructure(dvfFile* file, const Formats& formats) {
   const dvfWriterTable& w = dvfWriters;
   const Entry<dvfFinishStep> viewers[] = {

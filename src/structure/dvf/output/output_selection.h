@@ -1,4 +1,4 @@
-// Which formats a job writes, as its recipe says.
+// Selects the formats that a job writes, as its recipe says.
 #pragma once
 
 #include <cstdint>
@@ -8,12 +8,12 @@
 struct dregNode;
 struct dvfFile;
 
-// Structure formats.
+// Formats of structure files.
 enum dvfOutputLevel : int32_t {
   DVF_LEVEL_PS = 1,
   DVF_LEVEL_VDI = 3,
   DVF_LEVEL_ED_V1 = 4,
-  DVF_LEVEL_ED_V2 = 5,  // ASCII; the binary form of each is one more
+  DVF_LEVEL_ED_V2 = 5,  // ASCII; each binary form has the next higher number
   DVF_LEVEL_ED_V2A = 9,
   DVF_LEVEL_ED_V3 = 11,
   DVF_LEVEL_ED_V3A = 13,
@@ -35,20 +35,21 @@ enum dvfShapeFormat : int32_t {
   DVF_SHAPE_EXTERNAL = 13,
 };
 
-// Makes the output folders, reads the switches and registers the writers. -1 when a folder can't be
-// made or a format can't be written (reported).
+// Creates the output folders, reads the recipe's switches and registers the writers. Returns 0 on
+// success. Returns -1 after an error if a folder can't be created or a format can't be written.
 int dvfFileSelectOutputs(dvfFile* file);
 
-// False when the recipe asks for neither structure, shapes nor source files (reported): the job can
-// only fail.
+// Returns whether the recipe asks for structure, shapes or source files. If not, reports an error,
+// since the job can only fail.
 bool dvfFileHasOutputs(const dvfFile* file);
 
-// ".ol", ".bgf" ...: what stands for the ".???" in the name of a shape, by the writer of its file.
+// Returns the extension of the shape files that a writer makes, such as ".ol" or ".bgf". It
+// replaces the ".???" in the name of a shape.
 const char* dvfFileShapeExtension(const dvfFile* file, dvfShapeWriter writer);
 
-// Whether every shape file of the job says which layers are hidden. The oldest ones, text files
-// of KSG, scenes, listings and drawings of shapes can't.
+// Returns whether every shape file of the job says which layers are hidden. The oldest version,
+// text files of KSG, scenes, listings and drawings of shapes don't say it.
 bool dvfFileHidesLayers(const dvfFile* file);
 
-// Whether the recipe asks for the current viewer format with its author states.
+// Returns whether the recipe asks for the current viewer format with its author states.
 bool dvfFileIsKStelOutput(const dregNode* adapter);

@@ -52,7 +52,8 @@ namespace fs = std::filesystem;
 
 namespace {
 
-// What the writers of these tests have seen.
+// Names of the shapes that the writers of these tests have received, and the status that they
+// return.
 std::vector<std::string> written;
 int shapeStatus;
 bool structureWritten;
@@ -201,7 +202,8 @@ TEST_F(dvfOutput, ChildrenThatCantMergeStayComponents) {
   EXPECT_EQ(dvfFileOutputAssemblyShape(file.get(), bolt), 0);
   plate->mergeChildren = 1;
   file.addTriangle(file.addNode(plate, "washer"), 1, 2);
-  dvfAssemblyMergeChildShapes(file.get(), plate, 0);  // the bolt is in its file: reported
+  // Reports an error, since the bolt is in its file.
+  dvfAssemblyMergeChildShapes(file.get(), plate, 0);
   EXPECT_FALSE(plate->secondFlags & DVF_ASSEMBLY_CHILDREN_MERGED);
   EXPECT_EQ(dvfFileWriteAllShapes(file.get()), 0);
   EXPECT_EQ(written.size(), 3u);
@@ -245,7 +247,7 @@ TEST_F(dvfOutput, DrawingsOfShapesNeedNoShapeName) {
 
 TEST_F(dvfOutput, ShapesWithoutContentLeaveNoName) {
   dvfFileAddShapeWriter(file.get(), writeShape);
-  file->outputFlags = 0;  // no tessellation wanted
+  file->outputFlags = 0;  // the recipe wants no tessellation
   EXPECT_EQ(dvfFileWriteNodeShape(file.get(), plate), 0);
   EXPECT_TRUE(written.empty());
   EXPECT_FALSE(plate->shape);
@@ -255,8 +257,8 @@ TEST_F(dvfOutput, ShapesWithoutContentLeaveNoName) {
 // ---- Optimising
 
 TEST_F(dvfOutput, TheBoxHoldsATurnedBody) {
-  // The triangle reaches from (0, 0) to (1, 2): turned by 45 degrees, no two corners of that
-  // rectangle span all of it.
+  // The box of the triangle goes from (0, 0) to (1, 2). After a turn by 45 degrees, no two corners
+  // of that box span all of it.
   const float s = std::sqrt(0.5f);
   const float turned[16] = {s, s, 0, 0, -s, s, 0, 0, 0, 0, 1, 0, 0, 0, 5, 1};
   std::copy_n(turned, 16, plate->shape->bodies->transform);
@@ -273,7 +275,7 @@ TEST_F(dvfOutput, SolidsComeFirstAndDatumsAreTagged) {
   file.addTriangle(plate, 1, 2);
   file->context.bodyKind = DVF_BODY_OTHER;
   file->context.bodyId = 5;
-  dvfAssemblyGetCurrentContainer(file.get(), plate);  // an empty body
+  dvfAssemblyGetCurrentContainer(file.get(), plate);  // adds an empty body
 
   dvfShapeOptimise(file.get(), plate);
   std::vector<int> kinds;
@@ -296,7 +298,7 @@ TEST_F(dvfOutput, FacesReturnToTheirOrderOnce) {
   dvfAssemblyRestoreOrder(plate);
   dvfAssemblyRestoreOrder(plate);
   const dglFace* second = plate->shape->bodies->lods->containers->faces->next;
-  EXPECT_EQ(second, faces[0]);  // behind the one of the triangle
+  EXPECT_EQ(second, faces[0]);  // after the face of the triangle
   EXPECT_EQ(second->next->next, faces[2]);
 
   dvfAssemblyDeleteShape(plate);
@@ -394,7 +396,7 @@ TEST(dvfFileUniquifyIds, KeepsTheColoursOfComponents) {
   EXPECT_STREQ(dvfAssemblyDetailsGet(file->top).componentOverrides->path, "group:child");
 }
 
-// A component of a sub-assembly, and what stands in for it.
+// A component of a sub-assembly, and one that substitutes it.
 class StatesOfComponents : public testing::Test {
  protected:
   StatesOfComponents() {
@@ -409,7 +411,7 @@ class StatesOfComponents : public testing::Test {
     dpgAttrListSetValue(&node->attributes, dpgAttrKeyFromName("Code", true), dpgStringShare(name));
     return node;
   }
-  // The root entry of a new state.
+  // Adds a state and returns its root entry.
   dvfStateNode* addState(dvfStateKind kind) {
     dvfState* state = dvfStateCreate();
     state->type = DVF_STATE_TYPE_SET;
@@ -464,7 +466,7 @@ TEST(dvfFileOrderSubstitutes, PutsSubAssembliesFirstAndDropsWhatLeadsNowhere) {
   dvfAssemblySetAssemblyInstance(part, file->rootDefinition);
   dvfAssembly* library = dvfAssemblyCreate();
   dvfFileLibraryPush(file.get(), library);
-  dvfAssembly* linked = file.addNode(file->top, "linked");  // what is in it stands in another file
+  dvfAssembly* linked = file.addNode(file->top, "linked");  // its components are in another file
   dvfAssemblySetId(linked, "4");
   dvfAssemblySetAssemblyInstance(linked, library);
   for (const char* path : {"8", "7", "7:9", "4", "4:9", "4:9:1", "6", "6:9", "5"}) {
@@ -569,7 +571,7 @@ TEST(dvfFileMoveOutputs, MovesAllFilesOrNone) {
   EXPECT_FALSE(file.temporary.has("out/.unfinished_1"));
 }
 
-// Scenes have shapes of their own kind: those of the viewer neither take their names nor go with them.
+// Scenes have different shape files from the viewer's, so neither replaces those of the other.
 TEST(dvfFileMoveOutputs, AnotherSceneReplacesTheFilesOfTheFirst) {
   const dvfWriterTable table = dvfWriters;
   dvfWriters.bgf = writeShape;
@@ -620,7 +622,7 @@ TEST(dvfFileNameShapeFile, LeavesTheNamesOfJobsThatRunAtTheSameTime) {
   EXPECT_FALSE(frame.temporary.has("out/.unfinished_names"));
 }
 
-// A list that removes `name`, as a job leaves it that is killed then.
+// Writes a complete list that removes `name`, as if its job had been killed before the move.
 std::string leaveList(dvfTestFile& file, const std::string& list, const std::string& name) {
   file.write(list, "");
   const std::string path = file.folder + "/" + list;
@@ -631,7 +633,7 @@ std::string leaveList(dvfTestFile& file, const std::string& list, const std::str
   return path;
 }
 
-// Such a list may come with a folder from outside.
+// Somebody may copy such a list from elsewhere, together with its folder.
 TEST(dvfFileMoveOutputs, AForeignListNamesNothingOutside) {
   dvfTestFile file;
   file.write("precious", "mine");
@@ -650,8 +652,8 @@ TEST(dvfFileMoveOutputs, AListOfEndlessLengthIsNotRead) {
   EXPECT_EQ(file.read("out/frame.ol"), "mine");
 }
 
-// In a folder like /tmp nobody can remove what others have left under the name of a started file. A
-// folder can't be removed like a file either.
+// In a folder like /tmp, a job can't remove a file of another user that has the name of a started
+// file. The test uses a folder instead, which can't be removed like a file either.
 TEST(dvfFileStartOutput, TakesAnotherNumberWhereSomethingStays) {
   dvfTestFile file;
   file.write("out/.unfinished_1_1/theirs", "");
@@ -668,7 +670,7 @@ TEST(dvfFileStartOutput, TakesAnotherNumberWhereSomethingStays) {
   EXPECT_FALSE(file.temporary.has("out/notes.txt")) << "nobody wrote it";
 }
 
-// Whoever may write into the output folder can leave a list there.
+// Every user who can write to the output folder can put a list there.
 TEST(dvfFileMoveOutputs, DoesForOthersWhatTheyCouldDoThemselves) {
   if (geteuid() != 0) GTEST_SKIP() << "only root can give files away";
   constexpr uid_t kNobody = 65534;
@@ -697,7 +699,8 @@ TEST(dvfFileMoveOutputs, DoesForOthersWhatTheyCouldDoThemselves) {
   }
 }
 
-// Others can give any file of the user's the name of a list, also one that he has copied from them.
+// Other users could rename a file of the user to the name of a list, even one that he has copied
+// from them.
 TEST(dvfFileMoveOutputs, AListCountsOnlyWhereItWasWritten) {
   const struct {
     const char* name;

@@ -1,4 +1,4 @@
-// The clean-up of meshes.
+// Cleans the meshes of a shape.
 #include <optional>
 #include <vector>
 
@@ -19,13 +19,13 @@
 
 namespace {
 
-// Triangles that repeat those of another mesh, as when a face came twice. They would keep seams
-// open and be turned against one another, so they sit out the stages that change shape and winding:
-// at a distance of their own.
+// Triangles that repeat those of another mesh, as happens when a face exists twice. They would keep
+// seams open and get the opposite winding. So they are moved to a separate distance during the
+// stages that change shape and winding.
 class Doubles {
  public:
   Doubles(dotOctree* octree, float distance) : octree_(octree) {
-    constexpr float kAside = -4;  // no stage asks for it: lod.h uses -1 to -3
+    constexpr float kAside = -4;  // a distance that no stage uses: lod.h has -1 to -3
     for (dotTriangle *t = dotOctreeGetFirstTriangle(octree, distance), *next; t; t = next) {
       next = dotOctreeGetNextTriangle(distance, t);
       if (!dotTriangleFindDuplicate(distance, t, true)) continue;
@@ -58,8 +58,8 @@ class Doubles {
   std::vector<Home> homes_;
 };
 
-// Each stage relies on those before it: welding needs thick triangles, winding closed edges, and
-// normals the right winding.
+// Runs all stages at one distance. Each stage relies on those before it: welding needs triangles
+// that aren't thin, winding needs closed edges, and normals need the right winding.
 void prepare(const dvfLodSettings& settings, dotOctree* octree, float distance) {
   dotOctreeDiscardStrips(octree, distance, DOT_RECORDS_TRIANGLES | DOT_RECORDS_LINES);
   if (settings.normRemove) doGroupRemoveTriangleNormals(octree, distance);

@@ -12,7 +12,7 @@ std::string dvfTimeStampNow() {
 }
 
 std::string dvfTimeStampFromTime(const tm& time) {
-  char stamp[80];  // fields that are out of range take more room
+  char stamp[80];  // enough even for fields that are out of range
   snprintf(stamp, sizeof stamp, "%04d%02d%02d%02d%02d%02d", time.tm_year + 1900, time.tm_mon + 1,
            time.tm_mday, time.tm_hour, time.tm_min, time.tm_sec);
   return stamp;

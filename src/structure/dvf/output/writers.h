@@ -1,8 +1,8 @@
-// The entries of all writers. The output formats lie above the structure model: writers/entries
-// fills this table when the plug-in starts, output_selection.h takes from it what a recipe asks
-// for, and output.h calls what was taken.
+// The table of all writers of output formats, which are upper modules: writers/entries fills it
+// when the plug-in starts. Functions of output_selection.h choose the writers that a recipe asks
+// for, and those of output.h call them.
 //
-// An entry that is null isn't built: selecting it must fail with a message.
+// A null entry isn't supported yet: selecting it must fail with a message.
 #pragma once
 
 #include "structure/dvf/file.h"
@@ -10,7 +10,8 @@
 struct dvfStructureContents;
 
 struct dvfWriterTable {
-  // Structure files: 1 written, 0 this one failed, -1 stop and fail.
+  // Writers of structure files. They return 1 on success, 0 if only this file failed, and -1 if the
+  // job must stop and fail.
   dvfFinishStep edV1;
   dvfFinishStep edV1a;
   dvfFinishStep edV2;
@@ -24,7 +25,8 @@ struct dvfWriterTable {
   dvfFinishStep vdiV4;
   dvfFinishStep ps;
 
-  // Shape files: 0 written, 1 written but the shape is still needed, -1 failed.
+  // Writers of shape files. They return 0 on success, 1 if the file was written but the shape is
+  // still needed, and -1 on failure.
   dvfShapeWriter olV4;
   dvfShapeWriter olV6;
   dvfShapeWriter olV7;
@@ -38,7 +40,8 @@ struct dvfWriterTable {
   dvfShapeWriter thumbnail;
   dvfShapeWriter hpglShape;  // a drawing of the shape: needs no shape file name
 
-  // What a structure file (.kss) says of itself. False for one that can't be read.
+  // Reads which model and which shapes a structure file (.kss) describes. Returns false if the file
+  // can't be read.
   bool (*structureContents)(const char* path, dvfStructureContents* contents);
 };
 

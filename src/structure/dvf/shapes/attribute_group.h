@@ -23,11 +23,11 @@ void dvfAttributeGroupDelete(dvfAttributeGroup* group);
 void dvfAttributeGroupDetach(dvfAttributeGroup* group);
 void dvfAttributeGroupSetName(dvfAttributeGroup* group, const char* name);
 
-// The node's group of this name, or else a NEW one that the node doesn't list yet: attach it or
-// delete it.
+// Returns the node's group of this name. If there is none, returns a NEW group that isn't in the
+// node's list: add it or delete it.
 dvfAttributeGroup* dvfAssemblyFindAttributeGroup(dvfAssembly* node, const char* name);
 
-// At the end of the node's list. A group that is there already stays where it is.
+// Adds a group at the end of the node's list. A group that is in the list already keeps its place.
 void dvfAssemblyAddAttributeGroup(dvfAssembly* node, dvfAttributeGroup* group);
 
 void dvfAttributeGroupAddValue(dvfFile* file, dvfAttributeGroup* group, const char* name,
@@ -35,7 +35,7 @@ void dvfAttributeGroupAddValue(dvfFile* file, dvfAttributeGroup* group, const ch
 void dvfAttributeGroupAddFlaggedValue(dvfFile* file, dvfAttributeGroup* group, const char* name,
                                       const char* value);
 
-// The same for the attributes of any other record.
+// Adds an attribute to the list of any other record.
 void dvfItemAddAttribute(dvfFile* file, dpgAttrList* attributes, const char* name,
                          const char* value);
 

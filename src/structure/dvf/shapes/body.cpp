@@ -24,7 +24,7 @@
 
 namespace {
 
-// A double matrix as the mesh library takes it; none stays none.
+// Converts a matrix to single precision for the mesh library. A null pointer stays null.
 struct FloatMatrix {
   explicit FloatMatrix(const double* matrix) : present(matrix != nullptr) {
     if (matrix) std::copy_n(matrix, 16, values);
@@ -35,7 +35,8 @@ struct FloatMatrix {
   bool present;
 };
 
-// Deletes the records of a list one by one from its head. Each leaves it by its owner.
+// Deletes all records of a list, beginning with the first. Each deletion removes the record from
+// the list.
 template <class T>
 void deleteAll(T** head, void (*deleteRecord)(T*), bool tickEach) {
   if (!tickEach) dpgDriver.progressUpdate();
@@ -46,7 +47,7 @@ void deleteAll(T** head, void (*deleteRecord)(T*), bool tickEach) {
   }
 }
 
-// The record with the index, which joins `owner` when it has to be made.
+// Returns the record with this index. If there is none, creates it and adds it to `owner`.
 template <class T, class Owner>
 T* getByIndex(T* first, int32_t index, T* (*create)(), void (*add)(Owner*, T*), Owner* owner) {
   while (first && first->index != index) first = first->next;

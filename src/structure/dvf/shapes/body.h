@@ -1,8 +1,8 @@
-// The three levels in which a shape files its content: bodies, their levels of detail and
+// The three levels in which a shape stores its content: bodies, their levels of detail, and
 // containers of records.
 //
-// Every record is in one list at a time, that of its owner; adding takes it out of where it was.
-// Ways to the container that the converter fills: shape_add.h.
+// Every record is in one list at a time, that of its owner. Adding a record removes it from its
+// former list. The converter adds geometry through shape_add.h, which finds the right container.
 #pragma once
 
 #include <cstdint>
@@ -33,7 +33,8 @@ enum dvfBodyKind : uint8_t {
 
 enum dvfFaceKind : uint8_t { DVF_FACE_DATUM = 1, DVF_FACE_COSMETIC = 2 };  // dglFace.kind
 
-// Faces and curve arrays stand newest first until dvfAssemblyRestoreOrder, the others oldest first.
+// Faces and curve arrays are stored newest first until dvfAssemblyRestoreOrder, other records
+// oldest first.
 struct dvfContainer {
   dvfContainer* next;
   dvfBodyLod* owner;
@@ -44,7 +45,7 @@ struct dvfContainer {
   dvfPoint* points;
   dvfDatumAxis* datumAxes;
   dvfDatumCsys* datumCsyses;
-  dvfLookup<dvfCurveArray>* arraysByLook;  // of many curve arrays, or null
+  dvfLookup<dvfCurveArray>* arraysByLook;  // index of the curve arrays if there are many, else null
   int32_t index;
 };
 
@@ -59,9 +60,9 @@ struct dvfBody {
   dvfBody* next;
   dvfShape* owner;
   dvfBodyLod* lods;        // newest first
-  dpgAttrList attributes;  // with `id` and `kind` the key within the shape
-  dotLodSet* lodSet;    // meshes gathered from all elements of the body; null until there are any
-  float transform[16];  // moves everything in the body; rows, translation in the fourth
+  dpgAttrList attributes;  // a body is identified by its `id`, its `kind` and these
+  dotLodSet* lodSet;       // meshes that were gathered from all elements of the body, else null
+  float transform[16];     // placement of everything in the body; translation in the fourth row
   int32_t id;
   uint8_t kind;  // DVF_BODY_...
 };
@@ -72,23 +73,26 @@ dvfContainer* dvfContainerCreate();
 void dvfContainerDelete(dvfContainer* container);
 void dvfContainerDetach(dvfContainer* container);
 
-// Copies below one shape: meshes go into its vertex tree. `transform` may be null. Faces and curve
-// arrays of the copy stand in reverse order. `copies` (geometry/dgl/ms_curve.h) is there for all
-// that may share curves and is placed alike.
+// Returns a copy whose meshes are in the vertex tree of `shape`. `transform` may be null. Faces and
+// curve arrays of the copy are in reverse order. Pass the same `copies` (geometry/dgl/ms_curve.h)
+// for everything that may share curves and has the same transform.
 dvfContainer* dvfContainerCopy(dvfShape* shape, const dvfContainer* container,
                                const double transform[16], dglCurveCopies* copies);
 
 void dvfContainerAddFace(dvfContainer* container, dglFace* face);
 void dvfContainerAddCurveArray(dvfContainer* container, dvfCurveArray* array);
 void dvfContainerAddEdgeList(dvfContainer* container, dglEdgeList* list);
-dglEdgeList* dvfContainerGetEdgeList(dvfContainer* container);  // the first one, made on first use
-// An annotation keeps the id that it comes with: it is found by it.
+// Returns the first edge list, which is created on first use.
+dglEdgeList* dvfContainerGetEdgeList(dvfContainer* container);
+// Set the annotation's id before this call. Annotations are found by their ids, so it mustn't
+// change afterwards.
 void dvfContainerAddAnnotation(dvfContainer* container, dvfMarkup* annotation);
 void dvfContainerAddPoint(dvfContainer* container, dvfPoint* point);
 void dvfContainerAddDatumAxis(dvfContainer* container, dvfDatumAxis* axis);
 void dvfContainerAddDatumCsys(dvfContainer* container, dvfDatumCsys* csys);
 
-// Of every face, curve array and mesh, but not of meshes drawn as wireframe (dotDefaultAppearance).
+// Sets the appearance of every face, curve array and mesh, except for meshes drawn as wireframe
+// (dotDefaultAppearance).
 void dvfContainerSetAppearance(dvfContainer* container, dappAppearance* appearance);
 
 // ---- Levels of detail of a body
@@ -98,7 +102,7 @@ void dvfBodyLodDelete(dvfBodyLod* lod);
 void dvfBodyLodDetach(dvfBodyLod* lod);
 dvfBodyLod* dvfBodyLodCopy(dvfShape* shape, const dvfBodyLod* lod, const double transform[16],
                            dglCurveCopies* copies);
-dvfContainer* dvfBodyLodGetContainer(dvfBodyLod* lod, int32_t index);  // made on first use
+dvfContainer* dvfBodyLodGetContainer(dvfBodyLod* lod, int32_t index);  // created on first use
 void dvfBodyLodAddContainer(dvfBodyLod* lod, dvfContainer* container);
 void dvfBodyLodSetAppearance(dvfBodyLod* lod, dappAppearance* appearance);
 
@@ -110,13 +114,13 @@ void dvfBodyDelete(dvfBody* body);
 void dvfBodyDetach(dvfBody* body);
 dvfBody* dvfBodyCopy(dvfShape* shape, const dvfBody* body, const double transform[16],
                      dglCurveCopies* copies);
-dvfBodyLod* dvfBodyGetLod(dvfBody* body, int32_t index);  // made on first use
+dvfBodyLod* dvfBodyGetLod(dvfBody* body, int32_t index);  // created on first use
 void dvfBodyAddLod(dvfBody* body, dvfBodyLod* lod);
-dotLodSet* dvfBodyGetLodSet(dvfShape* shape, dvfBody* body);  // made on first use
+dotLodSet* dvfBodyGetLodSet(dvfShape* shape, dvfBody* body);  // created on first use
 void dvfBodySetLodSet(dvfBody* body, dotLodSet* set);
 void dvfBodySetAppearance(dvfBody* body, dappAppearance* appearance);
 
-// Adds a copy of what `source` holds to `target`, placed by the source's transform and then by
-// `transform`. `transform` and `appearance` may be null.
+// Adds a copy of everything in `source` to `target`. The copy is placed by the source's own
+// transform and then by `transform`. `transform` and `appearance` may be null.
 void dvfBodyMerge(dvfShape* shape, dvfBody* target, const dvfBody* source,
                   const double transform[16], dappAppearance* appearance, dglCurveCopies* copies);

@@ -31,7 +31,8 @@ void updateScale(dvfFile* file) {
   if (file->scale != 1) file->unitFlags |= DVF_UNIT_SCALED;
 }
 
-// Scales a record, or turns it too, as the file wants. `fields` are what both functions begin with.
+// Converts a record by `scale`, or by `transform` if the axes change too. `fields` are the first
+// arguments of both functions.
 template <class Scale, class Transform, class... Fields>
 void convert(const dvfFile* file, Scale* scale, Transform* transform, Fields... fields) {
   const double s = isScaled(file) ? file->scale : 1;

@@ -1,8 +1,9 @@
-// From the model's units and axes to those of the structure file: metres, unless the recipe says
-// otherwise, and (x, y, z) turned into (x, z, -y) in files with Y up.
+// Converts geometry from the units and axes of the model to those of the structure file. The unit
+// is the metre unless the recipe says otherwise. In files with Y up, (x, y, z) becomes (x, z, -y).
 //
-// Everything that goes into a structure file passes through here exactly once. Records remember it
-// (DGL_PASS_UNITS) and are left alone from then on; points, vectors and matrices can't.
+// Everything that goes into a structure file must be converted exactly once. Records have a flag
+// for this (DGL_PASS_UNITS) and are never converted again. Points, vectors and matrices have none,
+// so their callers must take care.
 #pragma once
 
 struct dglCurve;
@@ -14,18 +15,20 @@ struct dvfFile;
 struct dvfMarkup;
 struct dvfPoint;
 
-void dvfFileSetUnitScale(dvfFile* file, double metresPerUnit);  // unless the recipe forces one
+// Does nothing if the recipe sets a unit.
+void dvfFileSetUnitScale(dvfFile* file, double metresPerUnit);
 void dvfFileSetExtraScale(dvfFile* file, double factor);
 
 void dvfFileScalePoint(const dvfFile* file, double point[3]);
 void dvfFileScaleVector(const dvfFile* file, float vector[3]);
-void dvfFileScalePair(const dvfFile* file, double pair[2]);  // units only
-// A placement (translation in the fourth row): converted points keep their places under it.
+void dvfFileScalePair(const dvfFile* file, double pair[2]);  // converts units, not axes
+// Converts a placement, whose translation is in the fourth row. It then places converted points
+// correctly.
 void dvfFileScaleMatrix(const dvfFile* file, double matrix[16]);
-// The matrix of a view, which leads from the model to the screen.
+// Converts the matrix of a view, which leads from the model to the screen.
 void dvfFileScaleViewMatrix(const dvfFile* file, double matrix[16]);
 
-// Axes only.
+// These functions convert axes, not units.
 void dvfFileConvertDirection(const dvfFile* file, double direction[3]);
 void dvfFileConvertDirectionF(const dvfFile* file, float direction[3]);
 

@@ -32,7 +32,8 @@ void dvfCurveArrayDelete(dvfCurveArray* array);
 void dvfCurveArrayDetach(dvfCurveArray* array);
 
 void dvfCurveArrayAdd(dvfCurveArray* array, dglMSCurve* curve);
-void dvfCurveArrayRemove(dvfCurveArray* array, const dglMSCurve* curve);  // every entry of it
+// Removes every occurrence of `curve`.
+void dvfCurveArrayRemove(dvfCurveArray* array, const dglMSCurve* curve);
 
 dvfCurveArray* dvfCurveArrayCopy(dvfShape* shape, const dvfCurveArray* array,
                                  const double transform[16], dglCurveCopies* copies);
@@ -40,14 +41,15 @@ dvfCurveArray* dvfCurveArrayCopy(dvfShape* shape, const dvfCurveArray* array,
 dglEdgeLineStyle* dvfCurveArrayGetStyle(const dvfCurveArray* array);
 void dvfCurveArraySetStyle(dvfCurveArray* array, dglEdgeLineStyle* style);
 
-// The first array of the container with this look, or null.
+// Returns the container's first array with this appearance, these attributes and this line style,
+// or null.
 dvfCurveArray* dvfContainerFindCurveArray(dvfContainer* container, const dappAppearance* appearance,
                                           const dpgAttrList* attributes,
                                           const dglEdgeLineStyle* lineStyle);
 
-// Inside the library: the key of an array in its container's `arraysByLook`.
+// Inside the library: returns the key of an array in its container's `arraysByLook`.
 size_t dvfCurveArrayKey(const dappAppearance* appearance, const dpgAttrList* attributes);
 
-// Replace what the curve has; null clears.
+// These functions replace the exact curve or the meshes of `msCurve`. Null clears them.
 void dvfMSCurveSetCurve(dglMSCurve* msCurve, dglCurve* curve);
 void dvfMSCurveSetTessellation(dglMSCurve* msCurve, dotLodSet* set);

@@ -13,7 +13,7 @@ namespace {
 
 void copyTriple(double target[3], const double source[3]) { std::copy_n(source, 3, target); }
 
-// What the three kinds have in common.
+// Returns a new record with the attributes and flags of another.
 template <class T>
 T* copyRecord(const T* record) {
   T* copy = dpgPoolNew<T>();

@@ -1,6 +1,6 @@
 // Datum records of a shape: points, axes and coordinate systems.
 //
-// Whoever makes one fills its attributes and adds it to a node (shape_add.h), which owns it then.
+// Fill the attributes of a new record and add it to a node (shape_add.h), which then owns it.
 #pragma once
 
 #include <cstdint>
@@ -12,8 +12,9 @@ struct dglEdgeLineStyle;
 struct dvfContainer;
 
 enum dvfDatumFlag : uint32_t {
-  DVF_DATUM_HAS_LENGTH = 0x1,        // the vectors are as long as it is, not just directions
-  DVF_DATUM_CONVERTED = 0x10000000,  // in units and axes of the file already
+  // The vectors have the length of the datum. Otherwise they are only directions.
+  DVF_DATUM_HAS_LENGTH = 0x1,
+  DVF_DATUM_CONVERTED = 0x10000000,  // already in the units and axes of the file
 };
 
 struct dvfPoint {
@@ -52,10 +53,10 @@ struct dvfDatumCsys {
 
 dvfPoint* dvfPointCreate(const double point[3]);
 
-// With `hasLength` the axis ends where `direction` leads to.
+// With `hasLength`, the axis ends at `point` + `direction`.
 dvfDatumAxis* dvfDatumAxisCreate(const double point[3], const double direction[3], bool hasLength);
 
-// `axisZ` may be null when `axisY` is given: their normal then, as long as `axisX`.
+// If `axisZ` is null, it becomes the normal of `axisX` and `axisY`, with the length of `axisX`.
 dvfDatumCsys* dvfDatumCsysCreate(const double origin[3], const double axisX[3],
                                  const double axisY[3], const double axisZ[3], bool hasLength);
 

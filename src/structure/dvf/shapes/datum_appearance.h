@@ -1,4 +1,5 @@
-// Inside the library: appearances that the structure model gives to datums. Made on first use.
+// Inside the library: appearances that the structure model gives to datums. They are created on
+// first use.
 #pragma once
 
 struct dappAppearance;

@@ -1,13 +1,14 @@
-// Triangles for exact faces that the geometry kernel can't divide.
+// Help for exact faces that the geometry kernel can't turn into triangles.
 //
-// A shape is optimised and written by itself, so the converter stands by while it writes those of a
-// model that the host still has. Without it such faces are lost, and reported.
+// The structure model optimises and writes shapes on its own. While it writes the shapes of a model
+// that the host still has in memory, the converter provides this help. Without it such faces are
+// lost, which is reported.
 #pragma once
 
 struct dglFace;
 
 struct dvfFaceHelp {
-  // Gives the face triangles in the shape that holds it; false when there are none.
+  // Adds triangles for the face to the shape that contains it. Returns false if there are none.
   bool (*divide)(void* data, dglFace* face);
   void* data;
 };

@@ -18,14 +18,15 @@ struct dvfFeature {
   const char* id;  // shared
   char* name;
   dpgAttrList attributes;
-  uint8_t marker;  // the converter's
+  uint8_t marker;  // for the converter's use
   bool hasParent;
 };
 
 dvfFeature* dvfFeatureCreate();
-void dvfFeatureDelete(dvfFeature* feature);             // with all below it
-void dvfFeatureFreeList(dvfFeature* first);             // a whole chain, unlinking nothing
-dvfFeature* dvfFeatureCopy(const dvfFeature* feature);  // with all below it, without the marker
+void dvfFeatureDelete(dvfFeature* feature);  // frees everything below it too
+void dvfFeatureFreeList(dvfFeature* first);  // frees a whole chain without unlinking it
+// Copies a feature and everything below it, but no markers.
+dvfFeature* dvfFeatureCopy(const dvfFeature* feature);
 void dvfFeatureDetach(dvfFeature* feature);
 
 void dvfFeatureSetId(dvfFeature* feature, const char* id);

@@ -14,7 +14,7 @@
 
 namespace {
 
-constexpr double kPlaces[] = {0, 0.5, 1};  // of a range
+constexpr double kPlaces[] = {0, 0.5, 1};  // places in a range that are tested
 
 double at(const double range[2], double place) { return range[0] + place * (range[1] - range[0]); }
 

@@ -1,4 +1,4 @@
-// Numbers from models and files that geometry can work with.
+// Finds numbers in models and files that are too large for geometry, infinite or not numbers.
 #pragma once
 
 #include <algorithm>
@@ -7,7 +7,8 @@
 
 struct dvfShape;
 
-// Of each container of numbers. Beyond the limit squares and products overflow.
+// Returns whether all numbers in the given containers are usable. Beyond the limit, squares and
+// products overflow.
 template <class... Values>
 bool dvfAreFinite(const Values&... values) {
   constexpr double kLimit = 1e30;
@@ -15,6 +16,7 @@ bool dvfAreFinite(const Values&... values) {
   return (std::all_of(std::begin(values), std::end(values), isFinite) && ...);
 }
 
-// Takes out of the shape what lies anywhere else: datums, exact curves and surfaces, and mass
-// properties. Triangles and lines stay, whose points are finite. How much there was.
+// Removes everything with unusable numbers from the shape: datums, exact curves and surfaces, and
+// mass properties. Triangles and lines stay, because their points are always finite. Returns how
+// many items were removed.
 int dvfShapeDropInfinite(dvfShape* shape);

@@ -20,7 +20,7 @@ namespace {
 dmdVector vectorOf(const float v[3]) { return {v[0], v[1], v[2]}; }
 dmdVector normalOf(const dotVertex* vertex) { return vectorOf(vertex->normal); }
 
-// The arc that a chord stands for.
+// The arc on the smooth surface that an edge of a triangle replaces by its chord.
 struct Arc {
   Arc(const dotVertex* a, const dotVertex* b) {
     const dmdVector d = vectorOf(b->coord->pos) - vectorOf(a->coord->pos);
@@ -33,16 +33,18 @@ struct Arc {
     turn = angle(a) - angle(b);
   }
   double length;
-  double turn;  // of the normal from end to end; above 0 the surface bulges outward
+  double turn;  // angle between the normals at the ends; positive if the surface bulges outwards
 };
 
-// Of the arc's half angle: the area of the segment under it by the square of half its chord.
+// Returns the area between an arc and its chord, divided by the square of half the chord. `angle`
+// is half the angle of the arc.
 double segment(double angle) {
   const double sine = std::sin(angle);
   return (angle - sine * std::cos(angle)) / (sine * sine);
 }
 
-// The segments under the arcs along a triangle's sides, as far as the triangle has a share in them.
+// Returns the volume between the triangle and the arcs above its sides, as far as it belongs to
+// this triangle. Adds the missing area to `accum`.
 double addSides(dvfMassPropsAccum* accum, const dotTriangle* triangle, double area) {
   double volume = 0;
   for (int i = 0; i < 3; i++) {
@@ -55,13 +57,13 @@ double addSides(dvfMassPropsAccum* accum, const dotTriangle* triangle, double ar
     if (accum->mode & DVF_MASS_MODE_AREA) {
       accum->areaCorrection += (half / std::sin(half) - 1) * area;
     }
-    // A quarter of the prism over the segment: exact where the surface is quadratic.
+    // This is a quarter of the prism over the segment. It is exact where the surface is quadratic.
     volume += segment(half) * area * arc.length / 8;
   }
   return volume;
 }
 
-// Null unless there is exactly one.
+// Returns the neighbour at an edge. Returns null if there is none or more than one.
 const dotNeighbour* onlyNeighbour(const dotTriangle* triangle, int edge) {
   const dotNeighbour* found = nullptr;
   for (const dotNeighbour* n = triangle->neighbours; n; n = n->next) {
@@ -72,7 +74,8 @@ const dotNeighbour* onlyNeighbour(const dotTriangle* triangle, int edge) {
   return found;
 }
 
-// Between two triangles that meet at an angle lies a strip of surface along their common side.
+// Adds the area that is missing where two triangles meet at an angle: a strip of surface along
+// their common side.
 void addStrips(dvfMassPropsAccum* accum, const dotTriangle* triangle, const dmdVector& normal) {
   for (int edge = 2; edge >= 0; edge--) {
     const dotNeighbour* link = onlyNeighbour(triangle, edge);
@@ -81,7 +84,7 @@ void addStrips(dvfMassPropsAccum* accum, const dotTriangle* triangle, const dmdV
     const dmdVector otherNormal = vectorOf(dotTriangleNormal(neighbour));
     const double cosine = dot(otherNormal, normal);
     double weight = 1 - cosine * cosine;
-    if (weight <= 1e-6) continue;  // parallel: rounded normals alone give 1e-7
+    if (weight <= 1e-6) continue;  // parallel triangles: rounded normals give 1e-7
 
     const dotCoord* start = triangle->corners[edge]->coord;
     const int at = dotTriangleCornerAt(neighbour, start);
@@ -96,7 +99,7 @@ void addStrips(dvfMassPropsAccum* accum, const dotTriangle* triangle, const dmdV
   }
 }
 
-// Brings what was added since `before` to the place of its body.
+// Applies the placement of a body to everything that was added since `before`.
 void place(dvfMassPropsAccum* accum, const dvfMassPropsAccum& before, const float matrix[16]) {
   const auto turned = [=](const double v[3], int axis) {
     return v[0] * matrix[axis] + v[1] * matrix[4 + axis] + v[2] * matrix[8 + axis];
@@ -133,7 +136,8 @@ void dvfMassPropsAddTriangle(dvfMassPropsAccum* accum, const dotTriangle* triang
   for (int i = 0; i < 3; i++) p[i] = vectorOf(triangle->corners[i]->coord->pos) - centre;
   const dmdVector cornerNormal = cross(p[1] - p[0], p[2] - p[0]);
   const double size = length(cornerNormal);
-  if (size < 1e-24) return;  // sides of 1e-12 m: nothing but a repeated or straight corner
+  // The triangle is degenerate: its sides are about 1e-12 m long, or in one line.
+  if (size < 1e-24) return;
   const double area = size / 2;
   const double volume = dot(p[0], cornerNormal) / 6;
 
@@ -148,7 +152,8 @@ void dvfMassPropsAddTriangle(dvfMassPropsAccum* accum, const dotTriangle* triang
     if (accum->mode & DVF_MASS_MODE_AREA) addStrips(accum, triangle, 1 / size * cornerNormal);
   }
   if (!(accum->mode & DVF_MASS_MODE_CENTRE)) return;
-  // A tetrahedron's centre is the mean of its corners, the one of a segment lies on the triangle.
+  // The centre of a tetrahedron is the mean of its corners. The centre of a part under an arc lies
+  // on the triangle.
   const dmdVector sum = p[0] + p[1] + p[2];
   const dmdVector moment = (volume + beyond * 4 / 3) * sum;
   accum->moment[0] += moment.x;
@@ -161,7 +166,7 @@ int dvfMassPropsAddLodSet(dvfMassPropsAccum* accum, const dotLodSet* set) {
   for (const dotLod* lod = set->lods; lod; lod = lod->next) {
     if (lod->nearDist != 0) continue;
     for (const dotGroup* group = lod->groups; group; group = group->next) {
-      // Colours lie where normals would.
+      // Vertices with colours store these in place of normals.
       accum->normals = (group->kind & (DOT_VERTEX_NORMAL | DOT_VERTEX_COLOUR)) == DOT_VERTEX_NORMAL;
       for (const dotTriangle* t = group->triangles; t; t = t->next) {
         dvfMassPropsAddTriangle(accum, t);

@@ -1,7 +1,7 @@
-// Inside the library: area, volume and centre of mass from the triangles of a shape.
+// Inside the library: computes area, volume and centre of mass from the triangles of a shape.
 //
-// The triangles are chords of a smooth surface. Where their corners have normals, what the chords
-// cut off is added.
+// Triangles cut off a part of a smooth, convex surface. Where their corners have normals, this part
+// is estimated and added.
 #pragma once
 
 #include <cstdint>
@@ -15,24 +15,26 @@ enum dvfMassMode : uint32_t {
   DVF_MASS_MODE_AREA = 0x1,
   DVF_MASS_MODE_VOLUME = 0x2,
   DVF_MASS_MODE_CENTRE = 0x4,
-  DVF_MASS_MODE_NORMALS = 0x8,  // add what the chords cut off
+  DVF_MASS_MODE_NORMALS = 0x8,  // adds the part that triangles cut off
 };
 
-// The sums while triangles are added.
+// The sums over the triangles that were added.
 struct dvfMassPropsAccum {
   uint32_t mode;     // DVF_MASS_MODE_...
-  uint32_t normals;  // 1 while the triangles at hand have them
+  uint32_t normals;  // 1 if the current triangles have normals
   double flatArea;
   double areaCorrection;
   double flatVolume;
   double volumeCorrection;
-  double centre[3];  // where the volume is measured from
+  double centre[3];  // point from which the volume is measured
   double moment[3];  // four times the volume times the centre of mass, from `centre`
 };
 
-// Fills in what the node's shape doesn't have yet, in the units of the file. Solids count, and for
-// the area open surfaces where there is no solid. An open mesh has no volume. 0.
+// Computes the mass properties that the node's shape doesn't have yet, in the units of the file.
+// They are those of its solids. If there is no solid, only the area of open surfaces is computed,
+// since an open mesh has no volume. Returns 0.
 int dvfAssemblyCalcMassProps(dvfFile* file, dvfAssembly* node);
 
-int dvfMassPropsAddLodSet(dvfMassPropsAccum* accum, const dotLodSet* set);  // full detail; 0
+// Adds the level of full detail. Returns 0.
+int dvfMassPropsAddLodSet(dvfMassPropsAccum* accum, const dotLodSet* set);
 void dvfMassPropsAddTriangle(dvfMassPropsAccum* accum, const dotTriangle* triangle);

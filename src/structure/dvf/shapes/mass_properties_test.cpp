@@ -34,7 +34,8 @@ TEST(dvfMassProps, OfABlockAreExact) {
   EXPECT_NEAR(mass.volume, 1, 1e-9);
   EXPECT_THAT(mass.centre, testing::Each(testing::DoubleNear(0.5, 1e-9)));
 
-  // A second one beside it, by the placement of its body: x to y, y to -x, 10 further up.
+  // A second block beside the first. The placement of its body turns x to y and y to -x, and moves
+  // it up by 10.
   file->context.bodyId = 1;
   addMesh(file, DVF_BODY_SOLID, mesh);
   const float matrix[16] = {0, 1, 0, 0, -1, 0, 0, 0, 0, 0, 1, 0, 0, 0, 10, 1};

@@ -86,7 +86,8 @@ dvfBody* dvfAssemblyFindBody(dvfAssembly* node, uint8_t kind, int32_t id) {
 
 void dvfShapeCopy(dvfShape* target, const dvfShape* source, const double transform[16],
                   dappAppearance* appearance, bool merge) {
-  // Bodies share the copies of their common curves unless the merge moves them to several places.
+  // Bodies share the copies of their common curves. If bodies are merged, only those with the same
+  // transform can do so.
   std::map<std::array<float, 16>, dglCurveCopies> copies;
   for (const dvfBody* body = source->bodies; body; body = body->next) {
     if (merge) {

@@ -1,8 +1,8 @@
-// The geometry of one node of the product structure: a vertex tree shared by all its meshes, and
+// The geometry of one node of the product structure: a vertex tree that all its meshes share, and
 // bodies (body.h) that hold faces, curves and datums.
 //
-// A shape exists from the first geometry of its node until it is written (output.h), and dies with
-// it. The converter adds geometry through shape_add.h.
+// A shape is created with the first geometry of its node and freed when it has been written
+// (output.h). The converter adds geometry through shape_add.h.
 #pragma once
 
 #include <cstdint>
@@ -19,7 +19,7 @@ struct dvfFeature;
 struct dvfMarkup;
 struct dvfShape;
 
-// A text that goes into the shape's file.
+// A copyright notice, which is written to the shape's file.
 struct dvfCopyright {
   dvfCopyright* next;
   dvfShape* owner;
@@ -52,11 +52,11 @@ struct dvfShape {
   dvfCopyright* copyrights;  // newest first
   dvfFeature* features;      // feature.h
   dvfMassProperties massProperties;
-  dvfLookup<dvfMarkup>* annotationsById;  // of many annotations, or null
+  dvfLookup<dvfMarkup>* annotationsById;  // index by id if there are many, else null
   int32_t idCounter;
 };
 
-// The node's new shape. Not for a node that has one: that would be lost.
+// Creates the shape of a node. The node must have none yet, because the old one would be lost.
 dvfShape* dvfAssemblyCreateShape(dvfAssembly* node);
 void dvfAssemblyDeleteShape(dvfAssembly* node);  // if it has one
 
@@ -65,19 +65,20 @@ void dvfShapeDelete(dvfShape* shape);
 
 bool dvfShapeHasMassProperties(const dvfShape* shape);
 
-// The body with this key, made when there is none.
+// Returns the body with this kind, id and attributes, and creates it if there is none.
 dvfBody* dvfShapeFindBody(dvfShape* shape, uint8_t kind, int32_t id, const dpgAttrList* attributes);
 void dvfShapeAddBody(dvfShape* shape, dvfBody* body);
 
-// The first body with this kind and id, or null. Makes the node's shape when there is none.
+// Returns the first body with this kind and id, or null. Creates the node's shape if there is none.
 dvfBody* dvfAssemblyFindBody(dvfAssembly* node, uint8_t kind, int32_t id);
 
-// Adds a copy of everything in `source`, placed by `transform` and painted with `appearance` (both
-// may be null). With `merge` the content goes into bodies of the same key.
+// Adds a copy of everything in `source`. `transform` places the copy and `appearance` replaces its
+// appearances; both may be null. With `merge`, the content goes into existing bodies with the same
+// kind, id and attributes.
 void dvfShapeCopy(dvfShape* target, const dvfShape* source, const double transform[16],
                   dappAppearance* appearance, bool merge);
 
-// The list's id; a list without one gets "!_1", "!_2" ...
+// Returns the id in a list of attributes. A list without an id gets "!_1", "!_2" and so on.
 const char* dvfShapeMakeAttrId(dvfShape* shape, dpgAttrList* attributes);
 
 void dvfShapeReplaceAppearance(dvfShape* shape, const dappAppearance* from, dappAppearance* to);
@@ -93,5 +94,7 @@ void dvfCopyrightDelete(dvfCopyright* notice);
 void dvfShapeAddCopyright(dvfShape* shape, dvfCopyright* notice);
 dvfCopyright* dvfShapeFindCopyright(const dvfShape* shape, const char* text);
 
-// ---- Owned texts of any record: as dpgReplaceText does it
+// ---- Owned texts of any record
+//
+// Replaces an owned text, as dpgReplaceText does.
 void dvfContainerSetName(char** field, const char* text);

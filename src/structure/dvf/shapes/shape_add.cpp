@@ -32,7 +32,7 @@ const dpgAttrList* itemAttributes(const dvfFile* file) {
   return &file->attributeLists[DVF_ATTRIBUTES_ITEM];
 }
 
-// What every record takes from the context.
+// Gives a record the appearance and the attributes of the file's context.
 template <class T>
 void dress(const dvfFile* file, T* record) {
   record->appearance = file->context.appearance;
@@ -45,7 +45,7 @@ bool hasCurrentLook(const dvfFile* file, const T* record) {
          dpgAttrListCompare(&record->attributes, itemAttributes(file)) == 0;
 }
 
-// A point and a normal in the units and axes of the file.
+// A point and a normal, converted to the units and axes of the file.
 struct Placed {
   Placed(const dvfFile* file, const float modelPoint[3], const float* modelNormal) {
     std::copy_n(modelPoint, 3, point);
@@ -63,7 +63,8 @@ struct Placed {
   float normalValues[3];
 };
 
-// Meshes die with the vertex tree of their shape, so no record may have one of another shape.
+// Returns whether a mesh is in the vertex tree of `shape`. A mesh is freed with its tree, so no
+// record may refer to a mesh of another shape.
 [[maybe_unused]] bool isIn(const dvfShape* shape, const dotLodSet* mesh) {
   return !mesh || mesh->octree == shape->octree;
 }
@@ -105,7 +106,7 @@ dglFace* dvfAssemblyAddFaceWithLoops(dvfFile* file, dvfAssembly* node, dglSurfac
     dglLoop* next = loops->next;
     dglLoopUnlink(loops);
     dglFaceAddLoop(face, loops);
-    if (loops->face != face) dglLoopDelete(loops);  // refused
+    if (loops->face != face) dglLoopDelete(loops);  // the face has refused the loop
     loops = next;
   }
   dvfAssemblyAddFace(file, node, face);
@@ -176,7 +177,7 @@ dotVertex* dvfAssemblyAddVertex(dvfFile* file, dvfAssembly* node, uint32_t mask,
   uint32_t bad = 0;
   dotVertex* vertex =
       dotOctreeAddVertexEx(octree, format, placed.point, placed.normal, colour, texture, &bad);
-  // Raw geometry keeps even points that aren't finite.
+  // For raw geometry, even points that aren't finite are kept.
   if (bad && (file->optionFlags & DVF_OPTION_BORROWED_RECIPE)) {
     vertex = dotOctreeAddLooseVertex(octree, format, placed.point, placed.normal, colour, texture);
   }
@@ -260,7 +261,8 @@ int dvfAssemblyAddMeshTristrip(dvfFile* file, dvfAssembly* node, int32_t count,
 int dvfAssemblyAddMeshPolygon(dvfFile* file, dvfAssembly* node, int32_t count,
                               dotVertex* const* vertices) {
   dotGroup* group = dvfAssemblyGetCurrentMeshGroup(file, node);
-  dotGroupClearRecords(group, DOT_RECORDS_TRIANGLES);  // these triangles aren't among them
+  // The group's strips and fans lack the new triangles, so they are no longer valid.
+  dotGroupClearRecords(group, DOT_RECORDS_TRIANGLES);
   return dotPolygonTriangulate(node->shape->octree, 0, group, count, vertices, nullptr, nullptr,
                                nullptr);
 }

@@ -1,8 +1,9 @@
-// Adding geometry to a node, the way a converter does it: set the file's context (appearance, body
-// kind, attributes; geometry_context.h), then add. Shape, body and container are made on first use.
+// Adds geometry to a node, as converters need it. First set the file's context (appearance, body
+// kind, attributes; geometry_context.h), then add. Shape, body and container are created on first
+// use.
 //
-// Points are given in the units and axes of the model; they are stored in those of the file. A
-// record is converted when it is added first.
+// Points are given in the units and axes of the model and stored in those of the file. A record is
+// converted when it is added for the first time.
 #pragma once
 
 #include <cstdint>
@@ -28,16 +29,19 @@ struct dvfPoint;
 dvfBody* dvfAssemblyGetCurrentBody(dvfFile* file, dvfAssembly* node);
 dvfContainer* dvfAssemblyGetCurrentContainer(dvfFile* file, dvfAssembly* node);
 
-// ---- Records. The node owns them afterwards. Those of a placed model are placed before they are
-// added (geometry/dgl/transform.h).
+// ---- Records
+//
+// The node then owns the record. Geometry of a model that has a placement must be transformed
+// before it is added (geometry/dgl/transform.h).
 
 void dvfAssemblyAddFace(dvfFile* file, dvfAssembly* node, dglFace* face);
 
-// A new face of a surface and a chain of loops; both may be null.
+// Adds a new face with a surface and a chain of loops. Both may be null.
 dglFace* dvfAssemblyAddFaceWithLoops(dvfFile* file, dvfAssembly* node, dglSurface* surface,
                                      dglLoop* loops);
 
-// Curves that stand for themselves go to the array of the current look, edges to the edge list.
+// dvfAssemblyAddCurve adds a free-standing curve to the array with the current appearance,
+// attributes and line style. dvfAssemblyAddEdge adds an edge to the edge list.
 void dvfAssemblyAddCurve(dvfFile* file, dvfAssembly* node, dglMSCurve* curve);
 void dvfAssemblyAddEdge(dvfFile* file, dvfAssembly* node, dglMSCurve* curve);
 dvfCurveArray* dvfAssemblyGetCurveArray(dvfFile* file, dvfAssembly* node);
@@ -49,7 +53,7 @@ void dvfAssemblyAddDatumCsys(dvfFile* file, dvfAssembly* node, dvfDatumCsys* csy
 
 void dvfAssemblyAddAnnotation(dvfFile* file, dvfAssembly* node, dvfMarkup* annotation);
 
-// The first one with this id; null when there is none.
+// Returns the first annotation with this id, or null.
 dvfMarkup* dvfAssemblyFindAnnotationById(const dvfAssembly* node, const char* id);
 
 // ---- Meshes
@@ -60,8 +64,9 @@ dvfMarkup* dvfAssemblyFindAnnotationById(const dvfAssembly* node, const char* id
 //   ...
 //   dvfAssemblyAddMeshTriangle(file, node, corners);
 
-// A vertex of the shape, shared with an equal one. `mask` tells which of normal (0x1), colour (0x2,
-// four floats) and texture coordinate (0x4) are given. Null for a point that isn't finite.
+// Returns a vertex of the shape; equal vertices are shared. `mask` says which values are given:
+// normal (0x1), colour (0x2, four floats) and texture coordinate (0x4). Returns null for a point
+// that isn't finite.
 dotVertex* dvfAssemblyAddVertex(dvfFile* file, dvfAssembly* node, uint32_t mask,
                                 const float point[3], const float* normal, const float* colour,
                                 const float* texture);
@@ -69,21 +74,25 @@ dotVertex* dvfAssemblyAddVertexEx(dvfFile* file, dvfAssembly* node, uint32_t mas
                                   const float point[3], const float* normal, const float* colour,
                                   const float* texture, const float* extra);
 
-// The group of the current look in the face of the current look.
+// Returns the mesh group with the current appearance, in the face with the current appearance and
+// attributes. Both are created on first use.
 dotGroup* dvfAssemblyGetCurrentMeshGroup(dvfFile* file, dvfAssembly* node);
 
-// The group of the current look in `face`; with distances a new one, in the level for them.
+// dvfAssemblyGetFaceGroup returns the group of `face` with the current appearance.
+// dvfAssemblyAddFaceLodGroup always adds a new group, in the level of detail for the given
+// distances.
 dotGroup* dvfAssemblyGetFaceGroup(dvfFile* file, dvfAssembly* node, dglFace* face);
 dotGroup* dvfAssemblyAddFaceLodGroup(dvfFile* file, dvfAssembly* node, dglFace* face,
                                      float nearDistance, float farDistance);
 
-// Into the current mesh group. 0 when done; -1 when refused, such as a triangle with two corners at
-// one place.
+// These functions add to the current mesh group. They return 0 on success and -1 if the element is
+// refused, such as a triangle with two corners at the same place.
 int dvfAssemblyAddMeshPoint(dvfFile* file, dvfAssembly* node, dotVertex* vertex);
 int dvfAssemblyAddMeshLine(dvfFile* file, dvfAssembly* node, dotVertex* const vertices[2]);
 int dvfAssemblyAddMeshTriangle(dvfFile* file, dvfAssembly* node, dotVertex* const vertices[3]);
 
-// Likewise, but 0 also when single pieces of them were refused.
+// These functions add to the current mesh group. They always return 0, even if parts of the element
+// were refused.
 int dvfAssemblyAddMeshPolyline(dvfFile* file, dvfAssembly* node, int32_t count,
                                dotVertex* const* vertices);
 int dvfAssemblyAddMeshTrifan(dvfFile* file, dvfAssembly* node, int32_t count,
@@ -91,12 +100,12 @@ int dvfAssemblyAddMeshTrifan(dvfFile* file, dvfAssembly* node, int32_t count,
 int dvfAssemblyAddMeshTristrip(dvfFile* file, dvfAssembly* node, int32_t count,
                                dotVertex* const* vertices);
 
-// A plane polygon, counter-clockwise seen from outside, without holes. 0, or -1 for one that can't be
-// cut into triangles.
+// Adds a plane polygon without holes, counter-clockwise when seen from outside. Returns 0 on
+// success and -1 if it can't be cut into triangles.
 int dvfAssemblyAddMeshPolygon(dvfFile* file, dvfAssembly* node, int32_t count,
                               dotVertex* const* vertices);
 
-// A text at `vertex`; the axes give direction and size of its width and height.
+// Adds a text at `vertex`. The axes give the direction and the size of its width and height.
 dotText* dvfAssemblyAddMeshText(dvfFile* file, dvfAssembly* node, dotVertex* vertex,
                                 const float widthAxis[3], const float heightAxis[3],
                                 const char* text);

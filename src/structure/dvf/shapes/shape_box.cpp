@@ -32,7 +32,7 @@ bool addPoints(const Record* record, double box[6]) {
   return true;
 }
 
-// One container at work. Once something has contributed, the ends of further curves count less.
+// Measures one container. After the first contribution, further curves are measured less exactly.
 struct ContainerBox {
   uint32_t mode;
   double* box;
@@ -72,7 +72,7 @@ int dvfContainerAddBox(const dvfContainer* container, uint32_t mode, double box[
   for (const dglFace* face = container->faces; face; face = face->next) {
     if (dglFaceAddBox(face, work.mode, box) == 0) work.contribute();
   }
-  if (!work.hasAny) work.addCurves(container->edgeLists);  // else they bound the faces
+  if (!work.hasAny) work.addCurves(container->edgeLists);  // edges of faces can't extend the box
   if (!(mode & DVF_BOX_NO_CURVES)) work.addCurves(container->curveArrays);
   if (!(mode & DVF_BOX_NO_DATUMS)) {
     if (addPoints(container->points, box)) work.contribute();
@@ -107,7 +107,7 @@ int dvfShapeGetBox(const dvfShape* shape, uint32_t mode, double box[6]) {
 
 namespace {
 
-// The body's own part of the vertex tree.
+// Computes the box of the meshes that belong to a body, in the body's own coordinates.
 void getMeshBox(const dvfBody* body, float box[6]) {
   dotBoxClear(box);
   const auto add = [=](const dotLodSet* set) { dotLodSetAddBox(set, box); };
@@ -129,7 +129,8 @@ bool isMovedAlike(const dvfShape* shape) {
 
 }  // namespace
 
-// All eight corners count: two alone don't hold a box that is turned.
+// Transforms all eight corners, since the box of two transformed corners would be too small after a
+// rotation.
 void dvfBodyExtendBox(const dvfBody* body, const float part[6], float box[6]) {
   for (int corner = 0; corner < 8; corner++) {
     float point[3];

@@ -1,7 +1,8 @@
 // Bounding boxes of shapes in double precision, measured on exact faces, curves and datums
-// (geometry/dgl/box.h). Meshes have theirs in the vertex tree.
+// (geometry/dgl/box.h). The vertex tree has the boxes of meshes.
 //
-// "Add" functions extend the box they are given and return 0 when something contributed, else -1.
+// Functions with "Add" in their name extend the given box. They return 0 if anything contributed to
+// it, else -1.
 #pragma once
 
 #include <cmath>
@@ -13,8 +14,12 @@ struct dvfContainer;
 struct dvfShape;
 
 enum dvfBoxMode : uint32_t {
-  DVF_BOX_ENDS = 0x1,    // curves at their ends, faces through their loops; until one contributed
-  DVF_BOX_CONICS = 0x2,  // the same, and conics exactly
+  // Measures curves at their ends and faces at their loops, until something has contributed to the
+  // box. Later curves are measured only in the middle.
+  DVF_BOX_ENDS = 0x1,
+  // Measures circles and ellipses exactly and other curves at their ends, until something has
+  // contributed to the box. Later curves are measured only at their ends.
+  DVF_BOX_CONICS = 0x2,
   DVF_BOX_QUARTERS = 0x8,
   DVF_BOX_EXACT = 0x10,
   DVF_BOX_NO_CURVES = 0x100,
@@ -28,13 +33,15 @@ T dvfBoxDiagonal(const T box[6]) {
   return std::sqrt(x * x + y * y + z * z);
 }
 
-int dvfShapeGetBox(const dvfShape* shape, uint32_t mode, double box[6]);  // of an empty box
+// Computes the box of a whole shape, beginning with an empty one.
+int dvfShapeGetBox(const dvfShape* shape, uint32_t mode, double box[6]);
 int dvfShapeAddBox(const dvfShape* shape, uint32_t mode, double box[6]);
 int dvfBodyAddBox(const dvfBody* body, uint32_t mode, double box[6]);
 int dvfBodyLodAddBox(const dvfBodyLod* lod, uint32_t mode, double box[6]);
 int dvfContainerAddBox(const dvfContainer* container, uint32_t mode, double box[6]);
 
-// What the meshes can reach, moved with their bodies. Where all are moved alike, the whole vertex tree
-// counts.
+// Computes the box of all meshes, moved by the transforms of their bodies. If all bodies have the
+// same transform, the box of the whole vertex tree is used.
 void dvfShapeGetMeshBox(const dvfShape* shape, float box[6]);
-void dvfBodyExtendBox(const dvfBody* body, const float part[6], float box[6]);  // by a part of it
+// Extends `box` by `part`, a box in the body's own coordinates.
+void dvfBodyExtendBox(const dvfBody* body, const float part[6], float box[6]);

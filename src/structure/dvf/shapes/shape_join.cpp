@@ -18,7 +18,7 @@
 
 namespace {
 
-// `visit` takes a shared string, which it may replace.
+// Calls `visit` with the name of each layer, a shared string that `visit` may replace.
 template <class Visit>
 void forEachLayer(const dvfShape* shape, Visit visit) {
   const auto visitAll = [&](const dpgAttrList& attributes) {
@@ -106,7 +106,7 @@ void dvfShapeJoin::renameLayers(const dvfAssembly* owner, dvfShape* shape) const
 
 void dvfShapeJoin::add(dvfShape* target, dvfAssembly* source, const double placement[16],
                        const dvfComponentLook& look, bool merge) const {
-  dvfAssemblyRestoreOrder(source);  // the copy reverses it
+  dvfAssemblyRestoreOrder(source);  // needed because the copy reverses the order
   const bool isPainted = !look.faces.empty() || (look.missing && !look.whole);
   const std::vector<const char*>& names = hiddenIn(source);
   const bool isRenamed = std::any_of(names.begin(), names.end(),

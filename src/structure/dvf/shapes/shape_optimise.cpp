@@ -50,7 +50,8 @@ bool getHelp(dglFace* face) {
 
 const char* nameOf(const dvfAssembly* node) { return node->name ? node->name : ""; }
 
-// The number of faces that were lost.
+// Removes exact forms that are faulty. A face that has no triangles either is deleted. Returns how
+// many faces were deleted.
 int checkFaces(const dvfFile* file, dvfAssembly* node) {
   int lost = 0;
   dvfForEachContainer(node->shape, [&](dvfContainer* container) {
@@ -90,7 +91,7 @@ void tessellateCurves(const dglSettings& limits, dvfShape* shape, dvfContainer* 
   }
 }
 
-// The number of faces that got no triangles.
+// Makes the triangles and lines of a shape. Returns the number of faces that got no triangles.
 int tessellate(dvfFile* file, dvfAssembly* node) {
   int failed = 0;
   dvfForEachContainer(node->shape, [&](dvfContainer* container) {
@@ -111,7 +112,8 @@ int tessellate(dvfFile* file, dvfAssembly* node) {
   return failed;
 }
 
-// Before levels are made: far levels would show the edges that near ones don't have.
+// Deletes the edges of faces. This is done before levels of detail are made, because far levels
+// would otherwise show edges that near ones don't have.
 void dropEdges(dvfShape* shape) {
   dvfForEachContainer(shape, [](dvfContainer* container) {
     while (container->edgeLists) dglEdgeListDelete(container->edgeLists);
@@ -135,7 +137,8 @@ void setBoundingBox(dvfAssembly* node) {
     dvfShapeGetMeshBox(node->shape, node->boundingBox);
 }
 
-// A recipe can leave nothing even of the first level, and so nothing of the heads.
+// Clears pointers to arrow heads that no longer exist. A recipe can remove even the first level of
+// detail.
 void forgetLostHeads(dvfShape* shape) {
   dvfForEachContainer(shape, [](dvfContainer* container) {
     for (dvfMarkup* markup = container->annotations; markup; markup = markup->next) {
@@ -144,7 +147,7 @@ void forgetLostHeads(dvfShape* shape) {
   });
 }
 
-// Solids first, datums last.
+// Sorts the bodies: solids first, datums last.
 void orderBodies(dvfShape* shape) {
   const auto rank = [](const dvfBody* body) {
     return body->kind == DVF_BODY_SOLID ? 0 : body->kind == DVF_BODY_OTHER ? 1 : 2;

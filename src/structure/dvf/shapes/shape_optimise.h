@@ -1,8 +1,8 @@
-// Inside the library: what happens to a shape between its last triangle and its writer.
+// Inside the library: prepares a complete shape for its writers.
 //
-// Exact faces and curves become triangles and lines, datums and annotations get their layers, the
-// meshes are cleaned and get levels of detail (lod_generate.h), and what the recipe doesn't want in
-// the file goes.
+// Exact faces and curves become triangles and lines. Datums and annotations get their layers. The
+// meshes are cleaned and get levels of detail (lod_generate.h). Finally everything is removed that
+// the recipe doesn't want in the file.
 #pragma once
 
 struct dglFace;
@@ -11,29 +11,31 @@ struct dvfAssembly;
 struct dvfFile;
 struct dvfShape;
 
-// All of it, with the node's bounding box. A shape with nothing left is freed: test node->shape
-// afterwards.
+// Does all this and computes the node's bounding box. If nothing is left of the shape, it is freed,
+// so test node->shape afterwards.
 void dvfShapeOptimise(dvfFile* file, dvfAssembly* node);
 
-// ---- Its steps
+// ---- Steps of dvfShapeOptimise
 
-void dvfShapeTessellate(dvfFile* file, dvfAssembly* node);  // up to the bounding box
-void dvfShapeTidy(dvfFile* file, dvfAssembly* node);        // after the levels of detail
+void dvfShapeTessellate(dvfFile* file, dvfAssembly* node);  // all before the levels of detail
+void dvfShapeTidy(dvfFile* file, dvfAssembly* node);        // all after the levels of detail
 
-// The node keeps the limits at work as those of its shape, unless it has some already or the host
-// divided its exact faces.
+// Stores the current limits of the tessellation with the node, unless it has some already or the
+// host has made the triangles of its exact faces.
 void dvfShapeSettleLimits(dvfFile* file, dvfAssembly* node);
 
-// Faces and curve arrays back in the order in which they were added. Once for a node.
+// Puts faces and curve arrays back into the order in which they were added. A second call for the
+// same shape does nothing.
 void dvfAssemblyRestoreOrder(dvfAssembly* node);
 
-// Gives an exact face of the node its triangles, or a datum its outline. False when that fails.
+// Gives an exact face its triangles, or a datum its outline. Returns false if that fails.
 bool dvfFaceTessellateForOutput(dvfFile* file, dvfAssembly* node, dglFace* face);
 
-void dvfShapeTagDatums(dvfFile* file, dvfShape* shape);  // strokes the leaders of annotations, too
+// Puts datums and annotations on their layers, and makes the meshes of leaders.
+void dvfShapeTagDatums(dvfFile* file, dvfShape* shape);
 void dvfShapeStrip(const dvfFile* file, dvfShape* shape);
-void dvfFaceDropSurface(dglFace* face);  // and the loops
+void dvfFaceDropSurface(dglFace* face);  // removes the loops too
 
-// Drops groups without content and levels without groups. A set with nothing left is deleted and
-// `set` cleared. True when there is none (any more).
+// Deletes groups without content and levels without groups. If nothing is left, deletes the set and
+// sets `*set` to null. Returns true if there is no set afterwards.
 bool dvfLodSetPruneEmpty(dotLodSet** set);

@@ -1,4 +1,4 @@
-// What a finished shape doesn't need in its file.
+// Removes everything from a finished shape that isn't needed in its file.
 #include <algorithm>
 #include <vector>
 
@@ -12,7 +12,8 @@
 
 namespace {
 
-// Drops what the recipe doesn't want of a curve. True when nothing is left.
+// Removes the exact form and the lines of a curve, unless the recipe wants them. Returns true if
+// nothing is left.
 bool stripCurve(uint32_t outputFlags, dglMSCurve* curve) {
   if (!(outputFlags & DVF_OUTPUT_ANALYTICAL)) dvfMSCurveSetCurve(curve, nullptr);
   if (!(outputFlags & DVF_OUTPUT_TESSELLATION)) dvfMSCurveSetTessellation(curve, nullptr);
@@ -26,7 +27,7 @@ void stripCurves(uint32_t outputFlags, List* list, void (*remove)(List*, const d
   for (dglMSCurve* curve : curves) {
     if (stripCurve(outputFlags, curve)) empty.push_back(curve);
   }
-  // Once each: the call removes every entry of a curve, and may free it.
+  // Each curve is removed only once: the call removes all its entries and may free it.
   std::sort(empty.begin(), empty.end());
   empty.erase(std::unique(empty.begin(), empty.end()), empty.end());
   for (dglMSCurve* curve : empty) remove(list, curve);
@@ -75,7 +76,7 @@ bool dvfLodSetPruneEmpty(dotLodSet** set) {
     nextLod = lod->next;
     for (dotGroup *group = lod->groups, *next; group; group = next) {
       next = group->next;
-      // Groups in array mode have strips and fans without triangles.
+      // Groups in array mode have strips and fans but no triangles.
       const bool used = group->triangles || group->lines || group->points || group->texts ||
                         group->strips || group->fans;
       if (!used) dotGroupDelete(group);

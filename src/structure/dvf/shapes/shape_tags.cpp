@@ -1,4 +1,5 @@
-// Layers of datums and annotations: readers know them by a value of the layer attribute.
+// Puts datums and annotations on layers. Readers recognise them by these values of the layer
+// attribute.
 #include <iterator>
 
 #include "foundation/dpg/driver_hooks.h"
@@ -27,7 +28,7 @@ void tagDatums(const dvfBody* body, dvfContainer* container) {
     if (face->kind == DVF_FACE_DATUM) tag(&face->attributes, "ksDatumFace");
     if (face->kind == DVF_FACE_COSMETIC) tag(&face->attributes, "ksDatumCosmetic");
   }
-  // One layer for all three.
+  // Points, axes and coordinate systems share one layer.
   const auto tagAll = [](auto* record) {
     for (; record; record = record->next) tag(&record->attributes, "ksDatumPoint");
   };
@@ -66,7 +67,8 @@ const char* annotationLayer(const dvfMarkup* markup) {
   }
 }
 
-// Security marks stand on no layer that could be hidden.
+// Puts annotations on their layers and makes the meshes of their leaders. Security marks get no
+// layer, because somebody could hide it.
 void prepareAnnotations(dvfFile* file, dvfContainer* container) {
   for (dvfMarkup* markup = container->annotations; markup; markup = markup->next) {
     const uint32_t drawType = dvfMarkupDrawType(markup);

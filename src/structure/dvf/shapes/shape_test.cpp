@@ -98,7 +98,7 @@ TEST(dvfShape, TrianglesGoToTheFaceOfTheCurrentLook) {
   EXPECT_EQ(count(container->faces), 3);
   EXPECT_EQ(dotOctreeCountTriangles(file->top->shape->octree, 0), 4u);
 
-  // Another kind of body has faces of its own.
+  // A body of another kind has separate faces.
   file->context.bodyKind = DVF_BODY_DATUM;
   file.addTriangle(file->top, 5, 5);
   EXPECT_EQ(count(container->faces), 3);
@@ -154,7 +154,7 @@ TEST(dvfShape, CurvesFindTheArrayOfTheirLookAmongMany) {
   EXPECT_EQ(arrayOf(30), made);
   EXPECT_EQ(count(made), 60);
 
-  // Paint of a shape changes the look of all.
+  // Setting the appearance of a shape changes all its arrays.
   dvfShapeSetAppearance(file->top->shape, red(file.get()));
   file->context.appearance = red(file.get());
   EXPECT_EQ(arrayOf(7), arrays[7]);
@@ -192,7 +192,7 @@ TEST(dvfShape, CopiesPlaceTheirContent) {
     dvfShapeCopy(target, file->top->shape, moved, red(file.get()), merge);
     dvfShapeCopy(target, file->top->shape, nullptr, nullptr, merge);
 
-    // Separate bodies are moved by their matrix, merged content itself.
+    // Separate bodies are moved by their matrix. Merged content is transformed itself.
     EXPECT_EQ(count(target->bodies), merge ? 1 : 2);
     EXPECT_EQ(dotOctreeCountTriangles(target->octree, 0), 2u);
     EXPECT_FLOAT_EQ(target->octree->bbox[3], merge ? 11 : 1);
@@ -215,7 +215,7 @@ TEST(dvfShape, AnEdgeOfTwoFacesMovesOnceAndStaysSharedInCopies) {
   file->scale = 0.5;
   file->unitFlags = DVF_UNIT_SCALED;
 
-  // The faces lie in two bodies. The edge is listed before they come, and is a free curve too.
+  // The faces are in two bodies. Their common edge is added before them, and is also a free curve.
   dglMSCurve* edge = dglMSCurveCreate(dglCurveCreateLine(start, along));
   dglMSCurveTransform(edge, moved, DGL_PASS_PLACEMENT);
   dvfAssemblyAddEdge(file.get(), file->top, edge);
@@ -233,7 +233,7 @@ TEST(dvfShape, AnEdgeOfTwoFacesMovesOnceAndStaysSharedInCopies) {
   const struct {
     const char* name;
     bool merge;
-    float apart;  // between the bodies
+    float apart;  // distance between the bodies
     std::multiset<double> starts;
   } cases[] = {
       {"separate", false, 0, {5}},
@@ -340,7 +340,8 @@ TEST(dvfFeature, MovesWithAllBelowIt) {
 TEST(dvfViewable, OwnsSheetsFilesAndLanguages) {
   dvfTestFile file;
   dvfViewable* drawing = dvfViewableCreate(DVF_VIEWABLE_DRAWING);
-  dvfViewableAddSrcLangInfo(drawing, "de", nullptr, nullptr);  // needs a language first
+  // Does nothing, since the viewable has no language yet.
+  dvfViewableAddSrcLangInfo(drawing, "de", nullptr, nullptr);
   EXPECT_FALSE(drawing->language);
   dvfViewableSetLangInfo(drawing, "en", "a.xliff", "frame");
   dvfViewableAddSrcLangInfo(drawing, "de", nullptr, nullptr);
@@ -377,7 +378,7 @@ TEST(dvfShapeBox, ExactGeometryIsMeasured) {
   dvfContainerAddCurveArray(container, curves);
   EXPECT_THAT(boxOf(DVF_BOX_EXACT), ElementsAre(-2, -2, 0, 9, 9, 9));
 
-  // Edges belong to the faces, once there are any.
+  // As soon as there are faces, edges no longer count separately.
   dglFace* face = dglFaceCreate();
   dglFaceSetSurface(face, dglSurfaceCreatePlane(origin, x, y, nullptr));
   dvfContainerAddFace(container, face);

@@ -1,4 +1,4 @@
-// Walks over the content of a shape.
+// Functions that visit the content of a shape.
 #pragma once
 
 #include "geometry/dgl/edge_list.h"
@@ -8,7 +8,8 @@
 #include "structure/dvf/shapes/curve_array.h"
 #include "structure/dvf/shapes/shape.h"
 
-// `visit` takes a container. It may delete records in it, but not the container itself.
+// Calls `visit` for each container. `visit` may delete records in the container, but not the
+// container itself.
 template <class Visit>
 void dvfForEachContainer(const dvfBody* body, Visit visit) {
   for (const dvfBodyLod* lod = body->lods; lod; lod = lod->next) {
@@ -25,7 +26,7 @@ void dvfForEachContainer(const dvfShape* shape, Visit visit) {
   }
 }
 
-// The meshes of a body's faces and curves, but not those that the body itself has.
+// Calls `visit` for the meshes of a body's faces and curves, but not for those of the body itself.
 template <class Visit>
 void dvfForEachElementMesh(const dvfBody* body, Visit visit) {
   const auto visitCurves = [&](const auto* list) {

@@ -16,7 +16,7 @@ struct dvfLayer {
   dvfLayer* previous;
   dvfStateNode* owner;
   char* name;
-  uint8_t self;  // each a DVF_LAYER_...
+  uint8_t self;  // each of these four is a DVF_LAYER_...
   uint8_t selfForce;
   uint8_t child;
   uint8_t childForce;

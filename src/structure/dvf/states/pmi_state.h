@@ -1,4 +1,4 @@
-// Whether a state shows an annotation, and where its text stands then.
+// Whether a state shows an annotation, and where it places the annotation's text.
 #pragma once
 
 #include <cstdint>
@@ -18,14 +18,15 @@ struct dvfPmiState {
   dvfPmiState* previous;
   dvfStateNode* owner;
   char* name;         // the annotation's id
-  double* transform;  // 16 values by rows, translation in the fourth; few states move a text
+  double* transform;  // translation in the fourth row; null if the text isn't moved
   uint8_t flags;      // DVF_PMI_STATE_...
-  uint8_t kind;       // DVF_PMI_STATE_ANNOTATION, else it is written as a datum
+  uint8_t kind;       // DVF_PMI_STATE_ANNOTATION; other values are written as a datum
 };
 
 dvfPmiState* dvfPmiStateCreate();
 void dvfPmiStateDelete(dvfPmiState* pmi);
 void dvfPmiStateSetName(dvfPmiState* pmi, const char* name);
 void dvfPmiStateSetKind(dvfPmiState* pmi, uint8_t kind);
-void dvfPmiStateSetTransform(dvfPmiState* pmi, const double transform[16]);  // null: does nothing
+// Copies the matrix. Does nothing if `pmi` is null.
+void dvfPmiStateSetTransform(dvfPmiState* pmi, const double transform[16]);
 void dvfStateNodeAddPmi(dvfStateNode* node, dvfPmiState* pmi);

@@ -1,4 +1,4 @@
-// A cut through the model in a state: a plane, or a sketch that is pushed through it.
+// A section through the model in a state: it is cut by a plane, or by a sketch that is extruded.
 #pragma once
 
 #include <cstdint>
@@ -8,8 +8,8 @@ struct dvfStateNode;
 enum dvfSectionType : uint8_t { DVF_SECTION_PLANE = 0, DVF_SECTION_OFFSET = 1 };
 
 enum dvfSectionFlag : uint8_t {
-  DVF_SECTION_SELF = 0x1,      // cuts the component itself; set at first, like the next one
-  DVF_SECTION_CHILDREN = 0x2,  // cuts what is below it
+  DVF_SECTION_SELF = 0x1,      // cuts the component itself; initially set
+  DVF_SECTION_CHILDREN = 0x2,  // cuts everything below the component; initially set
   DVF_SECTION_UNCAPPED = 0x10,
   DVF_SECTION_ONE_SIDED = 0x20,
   DVF_SECTION_FLIPPED = 0x40,
@@ -30,7 +30,7 @@ struct dvfSection {
   double point[3];
   double xAxis[3];
   double yAxis[3];
-  dvfSectionPolyline* sketch;  // of offset sections, in the plane's coordinates
+  dvfSectionPolyline* sketch;  // only for offset sections; in the plane's coordinates
   uint8_t type;                // DVF_SECTION_PLANE or DVF_SECTION_OFFSET
   uint8_t flags;
 };
@@ -41,8 +41,9 @@ void dvfSectionDetach(dvfSection* section);
 void dvfSectionSetName(dvfSection* section, const char* name);
 void dvfStateNodeAddSection(dvfStateNode* node, dvfSection* section);
 
-// All but the place in a list.
+// Copies everything except the place in a list.
 void dvfSectionCopy(const dvfSection* source, dvfSection* target);
 
-// A segment that starts exactly where the last one ended goes on with its polyline.
+// Adds a segment to the sketch. If it starts exactly where the last segment ended, it continues the
+// same polyline.
 void dvfSectionAddSegment(dvfSection* section, const double from[2], const double to[2]);

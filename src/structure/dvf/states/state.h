@@ -1,5 +1,5 @@
-// One author state: the components that it changes, its scripts and the states below it (the keys
-// of a step, the steps of a sequence).
+// One author state: the components that it changes, its scripts, and the states below it, such as
+// the keys of a step or the steps of a sequence.
 #pragma once
 
 #include <cstdint>
@@ -24,7 +24,7 @@ enum dvfAuthorStateFlag : uint32_t {
   DVF_AUTHOR_STATE_DISABLED = 0x2,
   DVF_AUTHOR_STATE_HAS_PARENT = 0x4,  // `parent` is set, else `group`
   DVF_AUTHOR_STATE_COST = 0x8,        // `cost` is set
-  DVF_AUTHOR_STATE_TIME_MODE = 0x30,  // one of the next two, or no time
+  DVF_AUTHOR_STATE_TIME_MODE = 0x30,  // mask: PERCENT, ABSOLUTE or 0 for no time
   DVF_AUTHOR_STATE_TIME_PERCENT = 0x10,
   DVF_AUTHOR_STATE_TIME_ABSOLUTE = 0x30,
   DVF_AUTHOR_STATE_SECTION_FLIPPED = 0x40,
@@ -40,30 +40,31 @@ struct dvfState {
     dvfState* parent;
   };
   dvfState* firstChild;
-  dvfStateNodeList nodes;  // found through dvfStateFindByName
+  dvfStateNodeList nodes;  // searched by dvfStateFindByName
   dvfScript* scripts;
   char* id;
   char* name;
   char* useId;
-  double time;  // of a key or, for a shot, how long it takes
+  double time;  // time of a key, or duration of a shot
   double cost;
   uint32_t flags;  // DVF_AUTHOR_STATE_...
   uint8_t type;    // DVF_STATE_TYPE_...
 };
 
 dvfState* dvfStateCreate();
-void dvfStateDelete(dvfState* state);  // with everything below it
+void dvfStateDelete(dvfState* state);  // deletes everything below it too
 void dvfStateDetach(dvfState* state);
-void dvfStateSetName(dvfState* state, const char* id);  // the `id`
+void dvfStateSetName(dvfState* state, const char* id);  // sets `id`, not `name`
 void dvfStateSetLabel(dvfState* state, const char* name);
 void dvfStateSetUseId(dvfState* state, const char* useId);
 void dvfStateAddChild(dvfState* parent, dvfState* state);
 
-// The key of this time below `parent`, or null. `timeMode` is a DVF_AUTHOR_STATE_TIME_..., or 0 for
-// a key without a time.
+// Returns the key with this time below `parent`. If there is none, returns null, or a new one if
+// `create` is true. `timeMode` is a DVF_AUTHOR_STATE_TIME_..., or 0 for a key without a time.
 dvfState* dvfStateFindKey(dvfState* parent, uint32_t timeMode, double time, bool create);
 
-// The state that follows in its tree, each before its children; null at the end of the group.
+// Returns the next state in the tree, or null at the end of the group. Parents come before their
+// children.
 dvfState* dvfStateNext(const dvfState* state);
 
 // ---- Scripts: a text about the state, in one or several languages
@@ -82,7 +83,7 @@ struct dvfScript {
   dvfScript* previous;
   dvfState* owner;
   char* name;
-  dvfScriptBody* bodies;  // without one it isn't written
+  dvfScriptBody* bodies;  // a script without bodies isn't written
 };
 
 dvfScript* dvfScriptCreate();

@@ -1,8 +1,8 @@
 // Author states: the saved presentations of a model, such as explode states, sections and combined
-// states, each with what it shows, hides, moves or replaces.
+// states. Each says which components it shows, hides, moves or replaces.
 //
-//   dvfStateItem     one document of a node, written to a file of its own
-//   dvfStateGroup    what the document holds: a list of states
+//   dvfStateItem     one document of a node, written to its own file
+//   dvfStateGroup    content of the document: a list of states
 //   dvfState         one state, with its steps or keys below it (state.h)
 //   dvfStateNode     what a state changes about one component (state_node.h)
 //
@@ -15,7 +15,7 @@
 //   dvfStateListAppend(item->group, state);
 //   dvfStateAddItem(node, item);
 //
-// Every record has one owner, which frees it. Adding a record takes it out of where it was.
+// Every record has one owner, which frees it. Adding a record removes it from its former owner.
 #pragma once
 
 #include <cstdint>
@@ -24,9 +24,10 @@ struct dvfAssembly;
 struct dvfState;
 struct dvfStateGroup;
 
-// Of documents and their groups. The first two are older forms, of which readers know less.
+// Kinds of documents and their groups. OLD_REPRESENTATION and OLD_SEQUENCE are older forms that
+// readers support less well.
 enum dvfStateKind : uint8_t {
-  DVF_STATE_KIND_UNSET = 0,  // not written: material for combined states
+  DVF_STATE_KIND_UNSET = 0,  // not written; combined states are made from these
   DVF_STATE_KIND_OLD_REPRESENTATION = 1,
   DVF_STATE_KIND_OLD_SEQUENCE = 2,
   DVF_STATE_KIND_COMBINED = 3,
@@ -42,12 +43,12 @@ struct dvfStateItem {
   dvfStateItem* previous;
   dvfAssembly* owner;    // null while it is in no list
   dvfStateGroup* group;  // owned
-  char* fileName;        // null until the writer makes one up
+  char* fileName;        // null until the writer chooses one
   char* name;            // null: the group's name, else that of the file
-  char* label;           // written as its id
-  uint16_t index;        // within a package
+  char* label;           // written as the document's id
+  uint16_t index;        // in a package
   uint8_t kind;          // DVF_STATE_KIND_...
-  uint8_t isDefault;     // what the model opens with
+  uint8_t isDefault;     // the model opens with this state
 };
 
 struct dvfStateGroup {
@@ -57,7 +58,7 @@ struct dvfStateGroup {
 };
 
 dvfStateItem* dvfStateItemCreate();
-void dvfStateItemDelete(dvfStateItem* item);  // with its group
+void dvfStateItemDelete(dvfStateItem* item);  // deletes its group too
 void dvfStateItemDetach(dvfStateItem* item);
 void dvfStateItemSetName(dvfStateItem* item, const char* name);
 void dvfStateItemSetLabel(dvfStateItem* item, const char* label);
@@ -65,6 +66,7 @@ void dvfStateItemSetFileName(dvfStateItem* item, const char* fileName);
 void dvfStateAddItem(dvfAssembly* node, dvfStateItem* item);
 
 dvfStateGroup* dvfStateGroupCreate();
-void dvfStateGroupDelete(dvfStateGroup* group);  // with its states; must be no item's any more
+// Deletes its states too. No item may refer to the group any more.
+void dvfStateGroupDelete(dvfStateGroup* group);
 void dvfStateGroupSetName(dvfStateGroup* group, const char* name);
 void dvfStateListAppend(dvfStateGroup* group, dvfState* state);

@@ -18,13 +18,14 @@
 
 namespace {
 
-// The siblings among which the node stands, null while it is detached.
+// Returns the list of siblings that contains the node, or null if the node is detached.
 dvfStateNodeList* listOf(const dvfStateNode* node) {
   if (node->flags & DVF_STATE_NODE_HAS_PARENT) return &node->parent->children;
   return node->state ? &node->state->nodes : nullptr;
 }
 
-// Changes what the node is found by.
+// Calls `change`, which changes the id or label of a node, and updates the index that finds the
+// node by them.
 template <class Change>
 void relist(dvfStateNode* node, Change change) {
   const dvfStateNodeList* list = listOf(node);

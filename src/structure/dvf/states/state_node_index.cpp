@@ -32,7 +32,7 @@ bool canBeFound(const dvfStateNode* node) { return !dvfStateNodeDetailsGet(node)
 
 }  // namespace
 
-// Several nodes may have one id: `place` tells which of them comes first.
+// Several nodes may have the same id. `place` tells which of them comes first.
 struct dvfStateNodeIndex {
   std::unordered_multiset<dvfStateNode*, Hash, Equal> nodes;
 };

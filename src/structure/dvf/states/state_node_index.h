@@ -1,18 +1,18 @@
-// Inside this room: how the entry of a component is found among its siblings.
+// Inside this folder: finds the entry of a component among its siblings.
 //
-// Few siblings are looked through one by one. From kIndexedSiblings on, the first search that comes
-// so far makes an index of them, which whoever changes the siblings keeps right.
+// Few siblings are searched one by one. The first search that passes kIndexedSiblings of them makes
+// an index. Code that changes the siblings afterwards must update it.
 #pragma once
 
 #include "structure/dvf/states/state_node.h"
 
 constexpr int kIndexedSiblings = 16;
 
-// A component's id, or that of no component.
+// The id of a component, or that of the root entry, which has none.
 struct dvfStateNodeKey {
   dvfStateIdKind kind = DVF_STATE_ID_NONE;
   int32_t number = 0;
-  const char* text = nullptr;  // lives as long as the name or node that it was made from
+  const char* text = nullptr;  // valid as long as the name or node that it was made from
 
   dvfStateNodeKey() = default;
   explicit dvfStateNodeKey(int32_t id) : kind(DVF_STATE_ID_NUMBER), number(id) {}
@@ -23,8 +23,8 @@ struct dvfStateNodeKey {
 
 dvfStateNode* dvfStateNodeListFind(dvfStateNodeList* list, const dvfStateNodeKey& key);
 
-// After the node joined the siblings or its id or label changed, and before either happens or it
-// leaves them.
+// Call dvfStateNodeListEnter after a node has joined its siblings or got a new id or label. Call
+// dvfStateNodeListForget before such a change, and before the node leaves.
 void dvfStateNodeListEnter(const dvfStateNodeList* list, dvfStateNode* node);
 void dvfStateNodeListForget(const dvfStateNodeList* list, dvfStateNode* node);
 

@@ -1,4 +1,4 @@
-// From where a state looks at a component.
+// The direction and the frame in which a state shows a component.
 #pragma once
 
 #include <cstdint>
@@ -7,10 +7,10 @@ struct dvfStateNode;
 
 enum dvfStateViewFlag : uint8_t {
   DVF_STATE_VIEW_PREFERRED = 0x1,
-  DVF_STATE_VIEW_CAMERA = 0x6,  // one of the next two, or unknown
+  DVF_STATE_VIEW_CAMERA = 0x6,  // mask: ORTHOGRAPHIC, PERSPECTIVE or 0 if unknown
   DVF_STATE_VIEW_ORTHOGRAPHIC = 0x2,
   DVF_STATE_VIEW_PERSPECTIVE = 0x6,
-  DVF_STATE_VIEW_ORIENTATION = 0x8,  // these say which values are set
+  DVF_STATE_VIEW_ORIENTATION = 0x8,  // `orientation` is set; likewise for PAN and VIEWPORT
   DVF_STATE_VIEW_PAN = 0x10,
   DVF_STATE_VIEW_VIEWPORT = 0x20,
 };

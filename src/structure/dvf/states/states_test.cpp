@@ -30,7 +30,7 @@ std::string nameOf(const dvfStateNode* node) {
   return dpgShown(dvfStateNodeGetName(node, buffer));
 }
 
-// What dvfStateFindChild must find.
+// Searches one by one for the node that dvfStateFindChild must find.
 dvfStateNode* searched(const dvfStateNode* parent, const std::string& name) {
   for (dvfStateNode* node = parent->children.first; node; node = node->next) {
     if (!dvfStateNodeDetailsGet(node).label && nameOf(node) == name) return node;
@@ -38,7 +38,7 @@ dvfStateNode* searched(const dvfStateNode* parent, const std::string& name) {
   return nullptr;
 }
 
-// "abc" for records of these names, checked against the links back.
+// Returns the names in a list, such as "abc", and checks its links in both directions.
 template <class T>
 std::string listed(const T* first) {
   std::string names;
@@ -50,7 +50,7 @@ std::string listed(const T* first) {
   return names;
 }
 
-// The pool's blocks in use, by size.
+// Returns the number of used blocks in the pool, by size.
 std::array<uint32_t, kPoolClasses> liveRecords() {
   std::array<uint32_t, kPoolClasses> counts = {};
   for (uint32_t words = 1; words < kPoolClasses; words++) counts[words] = dpgPoolLiveCount(words);
@@ -109,7 +109,7 @@ TEST(dvfStateNode, IsFoundAmongManySiblingsWhateverHappensToThem) {
     dvfStateNode* node = nodes.empty() ? nullptr : nodes[below(nodes.size())];
     const std::string name = randomName();
     switch (node ? below(16) : 0) {
-      case 0: {  // of an id that may be there already
+      case 0: {  // the id may exist already
         dvfStateNode* added = dvfStateNodeCreate();
         dvfStateNodeSetName(added, name.c_str());
         dvfStateNodeAddChild(parent, added);
@@ -129,7 +129,7 @@ TEST(dvfStateNode, IsFoundAmongManySiblingsWhateverHappensToThem) {
         break;
       case 5:
         dvfStateNodeAddChild(parent, node);
-        break;  // to the end
+        break;  // moves the node to the end
       case 6:
         dvfStateNodeAddChild(other, node);
         break;
@@ -190,7 +190,7 @@ TEST(dvfStateNode, APlacementReplacesTheDefault) {
   EXPECT_EQ(dvfStateNodePlacementGet(node).orientation[2], 1);
 }
 
-// Host models nest as deep as they like.
+// Models of the host can be nested to any depth.
 TEST(dvfState, TreesOfAnyDepthAreWalkedAndFreed) {
   constexpr int kDepth = 300000;
   dvfState* movie = dvfStateCreate();

@@ -1,4 +1,4 @@
-// Alone in its file, so that tests of other modules can put their own in its place.
+// This function has a source file of its own, so that tests of other modules can replace it.
 #include "platform/plat/text.h"
 #include "toolkit/files/dir_cache.h"
 

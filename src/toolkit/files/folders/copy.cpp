@@ -1,4 +1,4 @@
-// Copies of files, as files and between open streams.
+// Copying files by name, and between open streams.
 #include <string.h>
 
 #include <algorithm>
@@ -23,7 +23,8 @@ namespace {
 
 bool isLocal(const pfa* file) { return file->location == PFA_STD_FILESYSTEM; }
 
-// Until the end of `from`, which is closed. Only the close of `to` shows whether everything arrived.
+// Copies the rest of `from` and closes it. A status of 0 isn't final: some data may fail to be
+// written only when `to` is closed.
 int32_t copyStream(pfa* from, pfa* to) {
   constexpr int64_t kLeast = 4096;
   constexpr int64_t kMost = 4194304;
@@ -42,7 +43,7 @@ int32_t copyStream(pfa* from, pfa* to) {
   return status == PFA_E_QUIT ? closed : status;
 }
 
-// Both take the open `from`, and close it.
+// Copies the open file `from` into `to`, and closes both.
 int32_t copyIntoFile(pfa* from, pfa* to, int32_t choice) {
   int32_t status = pfa_fopen_a(to, choice, "wb");
   if (status != 0) {
@@ -55,7 +56,9 @@ int32_t copyIntoFile(pfa* from, pfa* to, int32_t choice) {
   if (status != 0) static_cast<void>(pfa_delete_file(to, PFA_DELETE_NAMED));
   return status;
 }
-int32_t copyInPlaceOf(pfa* old, pfa* from) {  // which stays until the copy is complete
+// Replaces the file `old` by a copy of the open file `from`, but only when the copy is complete.
+// Closes `from`.
+int32_t copyInPlaceOf(pfa* old, pfa* from) {
   pfaReplacement fresh(old);
   int32_t status = fresh.open(u"wb");
   if (status != 0) {
@@ -66,7 +69,8 @@ int32_t copyInPlaceOf(pfa* old, pfa* from) {  // which stays until the copy is c
   return status != 0 ? status : fresh.finish();
 }
 
-// Bytes pass unchanged, unless only one of the two files is enciphered.
+// Copies through two streams. Bytes are copied as they are on disk, unless only one of the two
+// files is encrypted.
 int32_t copyThroughStreams(pfa* from, pfa* to, int32_t toChoice) {
   const uint32_t rawFrom = from->flags & PFA_RAW;
   const uint32_t rawTo = to->flags & PFA_RAW;
@@ -85,7 +89,8 @@ int32_t copyThroughStreams(pfa* from, pfa* to, int32_t toChoice) {
   return status;
 }
 
-// By the system, with times and permissions. A next version is a new file, whoever else saves one.
+// Lets the system copy the file, with times and permissions. When a next version is wanted and
+// another process creates it first, tries the version after that.
 int32_t copyOnDisk(pfa* from, pfa* to, int32_t toChoice) {
   for (;;) {
     if (toChoice != PFA_AS_NAMED) {

@@ -25,15 +25,16 @@
 
 namespace {
 
-// A listing that is kept. `folder` is a record of its own, and its stream has the listing, also while it is lent.
+// A cached listing. `folder` is the cache's own record of the folder; its stream owns the listing,
+// even while a reader uses it.
 struct Kept {
   pfa folder;
   pfa_stream stream;
   uint64_t number = 0;
   uint64_t lastUse = 0;
-  bool isStale = false;      // goes when it comes back
-  bool isUnvouched = false;  // the location would rather not have it kept
-  bool isToCheck = false;    // once, though nobody asks otherwise
+  bool isStale = false;      // dropped as soon as no reader uses it
+  bool isUnvouched = false;  // the location advised against keeping this listing
+  bool isToCheck = false;    // has to be checked once, even if listings are used without checks
   btkAttached* attached = nullptr;
   int32_t value = -1;
 
@@ -49,23 +50,24 @@ struct Cache {
 };
 
 Cache* gCache = nullptr;
-std::atomic<bool> gIsUsed = false;  // asked without the lock
+std::atomic<bool> gIsUsed = false;  // read without the lock
 std::atomic<size_t> gMost = 256;
 std::atomic<bool> gKeepsAll = false;
 
-// Always locks: the host may list folders on its own threads while this library's are switched off.
+// A standard mutex, since thrMutex does nothing while the toolkit's threads are switched off. Even
+// then the host may list folders on threads of its own.
 std::recursive_mutex& lock() {
   static std::recursive_mutex one;
   return one;
 }
 
-// "" for a folder without a place.
+// The folder's full name, which is its key in the cache; "" for a folder without a location.
 std::u16string keyOf(pfa* dir) {
   pfaText text;
   return pfa_get_location(dir, text) == 0 ? text : u"";
 }
 
-// ---- Taking listings away
+// ---- Dropping listings
 
 bool drop(Listings::iterator which, const char* reason) {
   Kept& kept = which->second;
@@ -83,7 +85,7 @@ bool drop(Listings::iterator which, const char* reason) {
   return true;
 }
 
-// At the end, when nobody else is here any more, nor the lock.
+// Called at the end of the process, when no other code uses the cache or its lock any more.
 void dropAll(void* /*argument*/) {
   while (!gCache->listings.empty()) {
     gCache->listings.begin()->second.folder.flags &= ~PFA_LENDS;
@@ -211,7 +213,7 @@ void dir_cache_invalidate_pfa(pfa* file, bool alsoItself) {
 
 void dir_cache_invalidate_path_w(const char16_t* path) {
   if (!gIsUsed || !path) return;
-  // Listings have whole names: "/home/x/part" lies in "C:\home\x\".
+  // Keys are full names as Windows writes them, so "/home/x/part" is looked up in "C:\home\x\".
   std::u16string whole(win::GetFullPathNameW(path, 0, nullptr, nullptr), 0);
   win::GetFullPathNameW(path, static_cast<uint32_t>(whole.size()), whole.data(), nullptr);
   const pfaOwner file(pfa_alloc_os_path(whole.c_str()));
@@ -225,7 +227,7 @@ void dir_cache_invalidate_name(const char16_t* dir) {
   if (folder && pfa_make_rooted(folder.get()) == 0) nuke(keyOf(folder.get()));
 }
 
-// ---- With a listing
+// ---- Data kept with a listing
 
 void** dir_cache_attached_data(pfa* dir, int32_t type, bool creates) {
   const std::lock_guard locker(lock());

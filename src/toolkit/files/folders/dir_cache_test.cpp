@@ -14,13 +14,14 @@
 
 namespace {
 
-// Folders whose listings the location vouches for, as long as `isStale` says nothing else.
+// A location that allows its listings to be cached, and says that they are up to date unless
+// `isStale` is set.
 class DirCache : public testing::Test {
  protected:
   DirCache() {
     location_.answer(PfaDirCacheEligible, 1);
     location_.answer(PfaDirCacheInvalid, 0);
-    pfa_set_autocache(true);  // a new folder is too young for the disk's word
+    pfa_set_autocache(true);  // without this, the listing of a new folder isn't kept
   }
   ~DirCache() override {
     pfa_set_autocache(false);
@@ -37,7 +38,8 @@ class DirCache : public testing::Test {
     for (pfaScratch entry; pfa_read_dir_entry(dir, &entry) == 0;) entries++;
     return pfa_close(dir) == 0 ? entries : -1;
   }
-  // Whether the folder was read from the disk: then its listing was closed, or is a new one.
+  // Whether the folder's listing is still the cached one. A value is stored with the listing, and
+  // is lost when the folder is read again.
   bool isKept(pfa* dir) {
     dir_cache_set_value(dir, 7);
     count(dir);
@@ -77,7 +79,7 @@ TEST_F(DirCache, LendsAListingToOneReader) {
   pfaScratch entry;
   EXPECT_EQ(pfa_read_dir_entry(first.get(), &entry), 0);
   EXPECT_EQ(count(second.get()), 1);
-  dir_cache_invalidate_pfa(&entry, false);  // while it is lent
+  dir_cache_invalidate_pfa(&entry, false);  // while a reader still uses the listing
   EXPECT_EQ(pfa_read_dir_entry(first.get(), &entry), PFA_E_QUIT);
   EXPECT_EQ(pfa_close(first.get()), 0);
   EXPECT_EQ(dir_cache_get_value(first.get()), -1);
@@ -94,7 +96,7 @@ TEST_F(DirCache, TellsVersionsWithoutReadingTheFolderAgain) {
     return version;
   };
   EXPECT_EQ(newest(), 3);
-  ASSERT_EQ(pfa_open_dir(a.get()), 0);  // as somebody does who opens all files in it
+  ASSERT_EQ(pfa_open_dir(a.get()), 0);  // makes the cache keep a listing of all names
   location_.clear();
   EXPECT_EQ(newest(), 3);
   EXPECT_EQ(location_.count(PfaDirReadNext), 0);
@@ -118,7 +120,8 @@ TEST_F(DirCache, ForgetsWhatWasUsedLeastRecently) {
   EXPECT_TRUE(dir_cache_set_value(c.get(), 1));
 }
 
-// Also on threads that this library doesn't know of. The folder is an old one, so its listing is kept.
+// Includes threads that the toolkit didn't start. /usr/bin hasn't changed lately, so its listing is
+// cached.
 TEST(DirCacheOfTheDisk, EveryThreadFindsAllEntries) {
   const auto count = [] {
     const pfaOwner dir = dirAt("/usr/bin");
@@ -158,13 +161,13 @@ TEST(DirCacheOfTheDisk, SeesANewTemporaryFolder) {
 TEST(pfaListingTrust, ATimeSetBackDoesntHideAChange) {
   const TestFolder folder;
   pfaFolderStamp stamp = nt_folder_stamp(folder.path);
-  EXPECT_FALSE(stamp.isVouched);  // it may change once more within the disk's step
+  EXPECT_FALSE(stamp.isVouched);  // the folder may change again without a new time on disk
   stamp.isVouched = true;
   EXPECT_TRUE(nt_directory_cache_check(folder.path, stamp));
 
   struct stat before;
   stat(folder.path.c_str(), &before);
-  usleep(20000);  // longer than that step
+  usleep(20000);  // long enough for a new time on disk
   folder.write("new", "");
   const timespec times[] = {before.st_atim, before.st_mtim};
   utimensat(AT_FDCWD, folder.path.c_str(), times, 0);

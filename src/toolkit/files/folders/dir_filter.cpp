@@ -18,7 +18,7 @@ bool matches(const pfaDirPatterns& filter, const char16_t* name, int32_t flags) 
   if (!filter.newestOnly && filter.version != 0 && entry.version != filter.version) return false;
   if (filter.patterns.empty()) return true;
 
-  pfaText bare;  // patterns are about names without versions
+  pfaText bare;  // patterns are compared with names without versions
   entry.flags |= PFA_LISTED;
   if (pfa_get_file_wname_masked(&entry, PFA_NAME_EXT, bare) != 0) return false;
   const bool alsoFolded = !onlyLowerCase || !pfa_names_fold_case(&entry);

@@ -1,4 +1,4 @@
-// Inside the library: which entries of a folder somebody wants, and how they are read.
+// Inside the library: reading the entries of a folder that match a filter.
 #pragma once
 
 #include <string>
@@ -9,21 +9,23 @@
 struct pfaDirPatterns {
   struct Pattern {
     std::u16string text;
-    bool isOfKnownType;  // a plain file doesn't match, whatever it is called
+    // A pattern with the extension of a known type, which plain files never match.
+    bool isOfKnownType;
   };
-  std::vector<Pattern> patterns;  // none take every name
+  std::vector<Pattern> patterns;  // an empty list accepts every name
   bool newestOnly;
   int32_t version;
 };
 
 struct pfaFilterContext {
-  const pfaDirPatterns* filter;  // null takes every name
+  const pfaDirPatterns* filter;  // null accepts every name
   int32_t flags;
-  bool isDir;  // the entry that was kept last
+  bool isDir;  // whether the entry accepted last is a folder
 };
 
 int32_t pfa_dir_filter_callback(pfa* dir, const char16_t* name, int32_t isDir, void* context,
                                 pfa* entry);
 
-// The next entry that passes, complete. `fits` is false when it is there, but too long for a record.
+// Reads the next entry that passes the filter and completes its record. Sets `fits` to false when
+// the entry exists, but its name is too long for a record.
 int32_t pfaReadEntry(pfa* dir, pfa* entry, pfaFilterContext* context, bool* fits);

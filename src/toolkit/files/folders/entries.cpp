@@ -37,7 +37,7 @@ static int32_t takeLastName(const pfa* named, pfa* file) {
 }
 
 int32_t pfaTakeName(const pfa* named, pfa* file) {
-  for (int32_t part = 0; part < PFA_PARTS; part++) {  // so that the new ones have room
+  for (int32_t part = 0; part < PFA_PARTS; part++) {  // so that there is room for the new parts
     if (const int32_t status = pfaPutPart(file, part, u"")) return status;
   }
   const int32_t status = pfa_copy_loc_parts(named, file);

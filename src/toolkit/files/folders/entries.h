@@ -1,4 +1,4 @@
-// Inside the library: helpers for whoever works on what is in a folder.
+// Inside the library: helpers for code that works on the entries of a folder.
 #pragma once
 
 #include <string>
@@ -12,19 +12,22 @@
 std::u16string pfaFolded(std::u16string_view text);  // to lower case
 bool pfaBeginsInAnyCase(std::u16string_view text, std::u16string_view beginning);
 
-// What the folder that holds the record calls it, also when it is a folder itself. "" for a root.
+// The name of a file or folder within the folder that contains it. "" for a root folder.
 std::u16string pfaEntryName(pfa* file);
 
-// Makes `target` the entry of `dir` that is called as `entry`, spelt the same way and of the same kind.
+// Makes `target` an entry of the folder `dir`, with the name, case and type of `entry`.
 [[nodiscard]] int32_t pfaSameEntryIn(pfa* dir, pfa* entry, pfa* target);
 
-// The record means the same file or folder as the other one, and stays what it is else: also open.
+// Gives `file` the name and location of `named`. The rest of the record is unchanged, so it may be
+// open.
 [[nodiscard]] int32_t pfaTakeName(const pfa* named, pfa* file);
 
-// The record becomes this version of its file, which is there, in whatever case.
+// Gives the record the version of an existing file. If the file's name differs in case from the
+// record's, the record gives up its exact case (PFA_LISTED).
 void pfaNameVersion(pfa* file, int32_t version);
 
 // ---- Entries
 
-// With any answer but 0 some may be missing: PFA_E_INVALID_NAME and PFA_E_NO_SPACE when no record holds their names.
+// Reads all entries of a folder. PFA_E_INVALID_NAME or PFA_E_NO_SPACE means that entries are
+// missing because no record can hold their names; other statuses may leave out entries as well.
 [[nodiscard]] int32_t pfaReadEntries(pfa* dir, std::vector<pfaOwner>* entries);

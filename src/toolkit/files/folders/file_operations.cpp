@@ -39,7 +39,8 @@ std::string nameForReport(pfa* file) {
   return pfa_get_full_wname(file, name) == 0 ? plat::ToUtf8(name) : "";
 }
 
-// What is there is called as the record spells it, if it can be: a new file as its type wants it.
+// An existing file is looked up under the name as the record has it. A new file gets the case that
+// its type demands.
 int32_t nameOfOld(pfa* file, pfaText& name) { return pfa_get_full_wname_fold(file, name, false); }
 int32_t nameOfNew(pfa* file, pfaText& name) {
   return pfa_get_full_wname_fold(file, name, pfafs_folds_new_name(file));
@@ -208,7 +209,7 @@ int32_t pfa_delete_file(pfa* file, int32_t which) {
 
 // ---- Moving and renaming
 
-// However it is moved: nobody loses a file.
+// Refuses moves that would lose a file, whichever way the file is then moved.
 static int32_t checkMove(pfa* from, pfa* to) {
   std::string path;
   if (from->location != PFA_STD_FILESYSTEM) return PFA_E_NO_ERROR;
@@ -217,8 +218,8 @@ static int32_t checkMove(pfa* from, pfa* to) {
   return isLocal ? pfafs_check_move(path, pfafs_new_path(to)) : int32_t{PFA_E_NO_ERROR};
 }
 
-// For locations that can't rename it. When the move fails, a new target is removed, and on the local disk an old one is
-// put back.
+// Moves by copying and deleting, for locations that can't rename the file. If the move fails, a new
+// target is deleted, and an old target on the local disk is restored.
 static int32_t moveByCopy(pfa* from, pfa* target) {
   const bool isLocal = target->location == PFA_STD_FILESYSTEM;
   const bool isNew = !pfa_access(target, 0);
@@ -263,7 +264,8 @@ int32_t pfa_move_file(pfa* from, pfa* to) {
   const bool isSameLocation = from->location == target->location;
   int32_t status = isSameLocation ? pfaloc_call_FPP(from, PfaRenameFile, oldName, newName)
                                   : int32_t{PFA_NO_METHOD};
-  const bool isFinal = isSameLocation && from->location == PFA_STD_FILESYSTEM;  // a copy fails, too
+  // After a failure on the local disk, copying would fail, too.
+  const bool isFinal = isSameLocation && from->location == PFA_STD_FILESYSTEM;
   if (status != 0 && !isFinal) status = moveByCopy(from, target);
   if (status != 0) return status;
   dir_cache_invalidate_pfa(from, false);
@@ -274,7 +276,7 @@ int32_t pfa_move_file(pfa* from, pfa* to) {
     to->flags |= PFA_OPEN;
     from->flags &= ~PFA_OPEN;
   }
-  pfaTellListeners(PFA_MOVED_FILE, from, target);  // while `from` still says where it was
+  pfaTellListeners(PFA_MOVED_FILE, from, target);  // before `from` gets its new name
   return pfaTakeName(target, from);
 }
 
@@ -299,7 +301,7 @@ static bool isNameFor(const pfa* file, const char16_t* name) {
          !name_has_invalid_char_cur(name);
 }
 
-// What the record is called in its folder.
+// Gives the record a new name within its folder.
 static int32_t putName(pfa* file, const char16_t* name) {
   if (!pfa_is_dir(file)) return pfa_put_part(file, PFA_PART_NAME, name);
   const int32_t status = pfa_get_parent(file, file);
@@ -337,7 +339,7 @@ static int32_t renameAll(pfa* file, pfa* renamed) {
   return status;
 }
 
-// An empty file keeps the version free from others until it is replaced.
+// Creates an empty file, so that nobody else takes the version before it is replaced.
 static int32_t reserveNext(pfa* file) {
   const int32_t status = pfa_fopen_a(file, PFA_NEXT, "wb");
   return status != 0 ? status : pfa_close(file);
@@ -440,7 +442,7 @@ int32_t pfa_compress_file(pfa* from, pfa* to) {
     const int32_t written = made < 0 ? PFA_E_ERROR : pfa_write_file(to, made, output.get());
     if (written != 0) status = written;
   }
-  constexpr uint8_t kHeader[] = {0x1F, 0x9D, 0x90};  // which an empty file has as well
+  constexpr uint8_t kHeader[] = {0x1F, 0x9D, 0x90};  // an empty file has this header, too
   int32_t made = sizeof kHeader;
   if (state) {
     made = compress_buffer_end(output.get(), &state);
@@ -453,7 +455,7 @@ int32_t pfa_compress_file(pfa* from, pfa* to) {
 
 // ---- Folders
 
-// The text of the folder's part without its last name. False when there is none.
+// Removes the last name from the text of a folder. False when there is none.
 static bool cutLastName(std::u16string* path) {
   if (path->ends_with(u'/')) path->pop_back();
   const size_t slash = path->rfind(u'/');
@@ -509,7 +511,8 @@ bool pfa_same_dir(pfa* a, pfa* b) {
     return false;
   }
   if (std::u16string_view(textOfA) == textOfB) return true;
-  if (a->location == PFA_STD_FILESYSTEM) {  // two that differ in case may both be there
+  // Folders whose names differ only in case may both exist.
+  if (a->location == PFA_STD_FILESYSTEM) {
     return plat::SameFile(pfafs_path(&folderOfA).c_str(), pfafs_path(&folderOfB).c_str());
   }
   return pfaloc_call_F(a, PfaCaseSensitiveLoc) == 0 && pfaFolded(textOfA) == pfaFolded(textOfB);
@@ -524,7 +527,7 @@ int32_t pfa_make_dir(pfa* dir) {
   if (const int32_t status = pfa_get_parent(dir, &parent)) return status;
   if (!pfa_access(&parent, 0)) {
     const int32_t status = pfa_make_dir(&parent);
-    if (status != 0 && status != PFA_E_EXIST) return status;  // somebody else may have made it
+    if (status != 0 && status != PFA_E_EXIST) return status;  // another process may have created it
   } else if (!pfa_access(&parent, 2)) {
     return PFA_E_NO_ACCESS;
   }

@@ -27,7 +27,8 @@ static void dropStreamRecord(pfa* dir) {
   dir->flags &= ~PFA_OPEN;
 }
 
-// All reading goes to the other folder, which is closed and freed with this one.
+// Makes `dir` read all entries from the folder `alternate`, which is closed and freed together with
+// `dir`.
 static int32_t openAlternate(pfa* dir, pfa* alternate, const char16_t* pattern, void* extra,
                              int32_t flags) {
   if (const int32_t status = pfa_open_dir_subset(alternate, pattern, extra, flags)) {
@@ -132,7 +133,8 @@ int32_t pfaReadEntries(pfa* dir, std::vector<pfaOwner>* entries) {
 
 // ---- Folders by name
 
-// Two separators at the start would be a network's.
+// Whether a name has no separator at its end. Only then one may be added: two at the start would
+// mean a network folder.
 template <class Character>
 static bool endsOpen(std::basic_string_view<Character> name) {
   return !name.ends_with(Character('/')) && !name.ends_with(Character('\\'));

@@ -14,7 +14,7 @@ namespace {
 
 namespace fs = std::filesystem;
 
-// Names, with a '/' behind folders. The last one tells how it ended.
+// The names of all entries, with a '/' after folders, and the final status as last element.
 std::vector<std::string> entriesOf(pfa* dir) {
   std::vector<std::string> names;
   int32_t status = pfa_open_dir(dir);
@@ -179,7 +179,8 @@ TEST(pfaScandir, AFailedReadIsNoListing) {
   EXPECT_FALSE(pfa_is_open(dir.get()));
 }
 
-// The thread, which is none of the toolkit, still has its last listing.
+// The thread isn't one of the toolkit's, so its last listing still exists when the library is
+// unloaded.
 TEST(pfaScandir, TheLibraryUnloadsAfterwards) {
   const TestFolder folder;
   folder.write("a", "");

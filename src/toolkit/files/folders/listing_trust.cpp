@@ -13,7 +13,7 @@ namespace {
 constexpr int32_t OFF = 0;
 std::atomic<int32_t> gMode = 2;
 
-// Disks whose every change goes through this system.
+// Whether all changes of the disk are made by this system, unlike those of network disks.
 bool isLocal(const char* path) {
   constexpr int64_t kZfs = 0x2FC12FC1;
   constexpr int64_t kLocal[] = {
@@ -23,7 +23,7 @@ bool isLocal(const char* path) {
   return statfs(path, &disk) == 0 && std::ranges::count(kLocal, static_cast<int64_t>(disk.f_type));
 }
 
-// A time that lies ahead is old: what changes from now on gets another one.
+// A time in the future counts as old, since the next change will get a different one.
 bool isTooRecent(const timespec& changed) {
   constexpr time_t kCoarsestStep = 2;
   timespec now;

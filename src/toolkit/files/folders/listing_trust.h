@@ -1,10 +1,10 @@
-// Inside the library: whether a listing that somebody made earlier still tells what is in its folder.
+// Inside the library: finds out whether a folder has changed since a listing of it was made.
 //
-//   pfaFolderStamp stamp = nt_folder_stamp(path);  // before it is read
+//   pfaFolderStamp stamp = nt_folder_stamp(path);  // before the folder is read
 //   ...
-//   if (nt_directory_cache_check(path, stamp)) ...  // nothing came, went or was renamed since
+//   if (nt_directory_cache_check(path, stamp)) ...  // no entry was added, removed or renamed
 //
-// A change of a file's contents isn't one of its folder.
+// A change of a file's contents doesn't count as a change of its folder.
 #pragma once
 
 #include <sys/stat.h>
@@ -17,18 +17,21 @@ struct pfaFolderStamp {
   bool isVouched = false;
   uint64_t device = 0;
   uint64_t node = 0;
-  timespec changed =
-      {};  // of its entry on the disk: that can't be set back, as the time of writing can
+  // Time of the last change of the folder's inode. Programs can set the modification time back, but
+  // not this one.
+  timespec changed = {};
 };
 
-// Not vouched for: a folder that changed in the last two seconds, since disks count time in steps, and disks that
-// others change without our seeing it.
+// Returns a stamp of the folder as it is now. `isVouched` is false, and the stamp useless, for a
+// folder that changed in the last two seconds, since disks store times in steps, and for disks that
+// other computers can change.
 pfaFolderStamp nt_folder_stamp(const std::string& path);
 pfaFolderStamp nt_folder_stamp(const std::string& path,
                                const struct stat& info);  // which stat gave
 
 bool nt_directory_cache_check(const std::string& path, const pfaFolderStamp& stamp);
 
-// 0: no listing is vouched for. Any other, at first 2: as above. The answer is the new mode.
+// With mode 0, no stamp is vouched for, so no listing is kept. Every other mode (2 at first) works
+// as described above. Returns the new mode.
 int32_t set_nt_directory_caching(int32_t mode);
 int32_t get_nt_directory_caching();

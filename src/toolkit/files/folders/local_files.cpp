@@ -1,4 +1,4 @@
-// What the local disk does with files and folders by name.
+// Operations on files and folders by name, on the local disk.
 #include <fcntl.h>
 #include <stdio.h>
 #include <sys/stat.h>
@@ -42,7 +42,7 @@ int32_t deleteFile(pfa* file) {
   return changed(file, unlink(path.c_str()));
 }
 
-// An existing file of the new name is replaced.
+// Renames a file. An existing file with the new name is replaced.
 int32_t renameFile(pfa* file, const char16_t* from, const char16_t* to) {
   std::string path;
   if (const int32_t status = pfafs_find_own(file, &path)) return status;
@@ -62,21 +62,23 @@ int32_t makeFolder(pfa* dir) {
   return changed(dir, mkdir(path.c_str(), 0777));
 }
 
-// Of a link to a folder, the link.
+// Removes an empty folder. If the name is a link to a folder, removes the link.
 int32_t removeFolder(pfa* dir) {
   std::string path;
   if (const int32_t status = pfafs_find_own(dir, &path)) return status;
   return changed(dir, plat::IsLink(path.c_str()) ? unlink(path.c_str()) : rmdir(path.c_str()));
 }
 
-// PFA_E_NOT_ALLOWED: the new place is on another disk, so it has to be copied.
+// Fails with PFA_E_NOT_ALLOWED when the new place is on another disk, so the folder has to be
+// copied.
 int32_t moveFolder(pfa* from, pfa* to) {
   std::string path;
   if (const int32_t status = pfafs_find_own(from, &path)) return status;
   const std::string target = pfafs_new_path(to);
   if (target.empty()) return PFA_E_INVALID_NAME;
   int result = renameat2(AT_FDCWD, path.c_str(), AT_FDCWD, target.c_str(), RENAME_NOREPLACE);
-  if (result != 0 && errno == EINVAL && !plat::ExistsAsSpelt(target.c_str())) {  // network disks
+  // Network disks don't support the flag.
+  if (result != 0 && errno == EINVAL && !plat::ExistsAsSpelt(target.c_str())) {
     result = rename(path.c_str(), target.c_str());
   }
   const int32_t status =
@@ -86,12 +88,13 @@ int32_t moveFolder(pfa* from, pfa* to) {
   return status;
 }
 
-// An open file, whose position is its start afterwards.
+// Changes the length of an open file and moves its position to the start.
 int32_t truncateFile(pfa* file, pfa_stream* stream, int64_t* length) {
   if (!stream->handle) return PFA_E_INVALID_INPUT;
   const int32_t flushed = pfaloc_call_FL(file, PfaFlushFile);
   if (flushed != 0) return flushed;
-  // Its name may belong to another file by now, and the stream may only be for reading.
+  // Truncates through the open descriptor: the name may belong to another file by now. Not with
+  // ftruncate, because the stream may be open for reading only.
   const int descriptor = fileno(static_cast<FILE*>(stream->handle));
   const std::string opened = "/proc/self/fd/" + std::to_string(descriptor);
   const int32_t status = statusOf(truncate(opened.c_str(), *length));
@@ -131,7 +134,8 @@ int32_t getMode(pfa* file, int32_t* mode) {
   return PFA_E_NO_ERROR;
 }
 
-// What new files don't get. Asking umask() would change it for a moment, also for other threads.
+// Returns the process's umask. Reads it from /proc, since umask() would have to change it for a
+// moment, also for other threads.
 mode_t maskOfNewFiles() {
   std::ifstream status("/proc/self/status");
   for (std::string word; status >> word;) {
@@ -140,14 +144,15 @@ mode_t maskOfNewFiles() {
   return S_IWGRP | S_IWOTH;
 }
 
-// Like "chmod +w" for those who may read it: a file that a group shares stays so.
+// Adds write permission for everybody who may read, except where the umask forbids it, so a file
+// that is shared by a group remains shared.
 mode_t writable(mode_t mode) {
   if (mode & S_IWUSR) return mode;
   const mode_t readers = (mode & 0444) >> 1;
   return mode | S_IWUSR | (readers & ~maskOfNewFiles());
 }
 
-// A file is read-only or it isn't: the other bits stay as they are.
+// Makes a file writable or read-only. Other permissions in `mode` are ignored.
 int32_t setMode(pfa* file, int32_t mode) {
   const std::string path = pfafs_path(file);
   struct stat info;
@@ -165,7 +170,8 @@ int32_t getSize(pfa* file, int64_t* size) {
   return PFA_E_NO_ERROR;
 }
 
-// Of the disk that holds the file. Its blocks are told as larger ones where their number has more than 32 bits.
+// Returns the free space of the disk that holds the file. If the number of blocks needs more than
+// 32 bits, larger blocks are reported.
 int32_t getFreeBlocks(pfa* file, uint32_t* free, uint32_t* size) {
   pfaScratch folder;
   struct statvfs disk;
@@ -188,7 +194,7 @@ int32_t isFolder(pfa* file) {
   return isThere && S_ISDIR(info.st_mode) ? PFA_E_EXIST : PFA_E_NO_ERROR;
 }
 
-int32_t isMountedFromAfar(pfa* /*file*/) { return 0; }  // there is one drive, a fixed one
+int32_t isMountedFromAfar(pfa* /*file*/) { return 0; }  // the only drive is a fixed one
 int32_t tellsCase(pfa* /*file*/) { return 0; }          // names are found in any case
 
 // ---- Names
@@ -261,11 +267,12 @@ static int32_t copyPermissions(pfa* model, const std::string& path, mode_t more)
     return pfafs_status_of_errno();
   }
   mode_t mode = (from.st_mode & 07777) | more;
-  if (from.st_gid != to.st_gid) {  // another group gets what all others get
+  if (from.st_gid != to.st_gid) {  // members of another group get only what everybody gets
     mode = (mode & ~(S_ISGID | S_IRWXG)) | ((mode & S_IRWXO) << 3);
   }
   const bool isDone = chmod(path.c_str(), mode) == 0 || errno == EPERM || errno == ENOTSUP;
-  return isDone ? int32_t{PFA_E_NO_ERROR} : pfafs_status_of_errno();  // not every disk has them
+  // Some disks don't store permissions.
+  return isDone ? int32_t{PFA_E_NO_ERROR} : pfafs_status_of_errno();
 }
 
 int32_t pfafs_copy_permissions(pfa* model, pfa* dir) {

@@ -1,4 +1,5 @@
-// How the local disk lists a folder. It is read to its end when it is opened; entries are handed out from memory.
+// Listing folders on the local disk. A folder is read completely when it is opened; entries are
+// then returned from memory.
 #include <sys/stat.h>
 
 #include <cstring>
@@ -29,14 +30,15 @@ struct Entry {
   bool isLink;
 };
 
-// What an open folder has as its stream's handle. A search has no entries, but what it found.
+// The state of an open folder, kept as the handle of its stream. The result of a search uses
+// `searched` and `matches` instead of `entries`.
 struct Listing {
   std::string path;
   pfaFolderStamp stamp;
   std::vector<Entry> entries;
-  std::u16string prefix;  // only names that begin so are handed out
+  std::u16string prefix;  // only names that begin with it are returned
   size_t next = 0;
-  bool leftOut = false;  // a name that no record can hold
+  bool leftOut = false;  // an entry was skipped because no record can hold its name
 
   pfaOwner searched;
   std::vector<pfaOwner> matches;
@@ -44,7 +46,7 @@ struct Listing {
 
 Listing* listingOf(pfa_stream* stream) { return static_cast<Listing*>(stream->handle); }
 
-// "pfafs:drives"
+// Whether the folder is "pfafs:drives", which contains the drives.
 bool isListOfDrives(const pfa* dir) { return pfaPartView(dir, PFA_PART_LOC2) == u"/"; }
 
 // ---- Opening
@@ -59,7 +61,7 @@ Entry entryOf(const std::string& folder, const dirent& found) {
   return entry;
 }
 
-// A folder that isn't there is an empty one.
+// Reads all entries. A folder that doesn't exist counts as empty.
 int32_t readFolder(Listing* listing) {
   DIR* const folder = opendir(listing->path.c_str());
   if (!folder && errno == ENOENT) return PFA_E_NO_ERROR;
@@ -104,7 +106,8 @@ int32_t closeFolder(pfa* /*dir*/, pfa_stream* stream) {
 
 // ---- Reading
 
-// Links are asked each time: where they lead may change while the folder doesn't.
+// Where a symbolic link leads may change without a change of the folder, so links are checked each
+// time.
 bool isFolder(const Listing& listing, const Entry& entry) {
   struct stat info;
   return entry.isFolder ||
@@ -113,7 +116,7 @@ bool isFolder(const Listing& listing, const Entry& entry) {
           S_ISDIR(info.st_mode));
 }
 
-// The record names this very entry, or there is a failure.
+// Parses the name of an entry. Fails if the record would name another file than this entry.
 int32_t parseEntry(pfa* dir, pfa* entry, const Entry& found, bool isInFolder, int32_t flags) {
   entry->location = dir->location;
   if (isListOfDrives(dir)) {
@@ -185,11 +188,12 @@ int32_t isStale(pfa* /*dir*/, pfa_stream* stream, const char16_t* /*name*/) {
   return !nt_directory_cache_check(listing->path, listing->stamp);
 }
 
-int32_t listsSubset(pfa* /*dir*/) { return 0; }  // a pattern may be given
+int32_t listsSubset(pfa* /*dir*/) { return 0; }  // 0: a pattern may be used
 
 // ---- Searches
 
-// `pattern` is in lower case. A folder may match and be searched as well. Those that can't be read are passed over.
+// Collects all entries below `dir` whose names match `pattern`, which is in lower case. A folder
+// can match and is searched as well. Folders that can't be read are skipped.
 int32_t searchBelow(pfa* dir, const std::u16string& pattern, std::vector<pfaOwner>* matches) {
   std::vector<pfaOwner> entries;
   const int32_t status = pfaReadEntries(dir, &entries);

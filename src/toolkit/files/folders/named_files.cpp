@@ -32,7 +32,7 @@
 int32_t pfa_read_whole_xar(pfa* file, const char* mode, int32_t choice, char** bytes,
                            int32_t* length, int32_t* encoding) {
   constexpr int32_t kBlock = 4096;
-  constexpr int32_t kGrowth = 129;  // by half
+  constexpr int32_t kGrowth = 129;  // array setting: grow by half
   if (!bytes) return PFA_E_INVALID_INPUT;
   if (const int32_t status = pfa_fopen_a(file, choice, mode)) return status;
   xar_alloc_or_resize(bytes, 0, 1, kGrowth);
@@ -53,7 +53,7 @@ int32_t pfa_read_whole_xar(pfa* file, const char* mode, int32_t choice, char** b
   return status == PFA_E_QUIT ? closed : status;
 }
 
-// `read` takes the record in place of the name.
+// Calls `read` with the record of a parsed name.
 template <class Read, class... Arguments>
 static int32_t readNamed(pfaOwner file, Read read, Arguments... arguments) {
   return file ? read(file.get(), arguments...) : int32_t{PFA_E_CANT_OPEN};
@@ -119,7 +119,8 @@ int32_t pfa_list_dir_names(const char16_t* dir, const char16_t* patterns, int32_
 
 // ---- Temporary files
 
-// A folder itself, or the one that the file lies in.
+// The record's folder if it is a writable one on the local disk, else the folder for temporary
+// files. For a record of a file, its folder is the one that contains it.
 static std::string temporaryFolder(pfa* file) {
   const bool hasPlace = file->objectType != OBJ_TYPE_UNKNOWN && pfa_is_local_host(file) != 0 &&
                         file->location == PFA_STD_FILESYSTEM;
@@ -153,7 +154,8 @@ int32_t pfa_make_temp_dir(pfa* dir) {
   return PFA_E_NO_ERROR;
 }
 
-// On the local disk nobody else may read it, not even before it has its mode.
+// A file on the local disk is created with permissions for its owner only, so nobody else can ever
+// read it.
 int32_t pfa_create_exclusive(pfa* file, const char* mode) {
   constexpr int32_t kOwnerOnly = 0700;
   if (pfa_access(file, 0)) return PFA_E_EXIST;

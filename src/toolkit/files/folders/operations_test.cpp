@@ -30,7 +30,8 @@ TEST(pfaFiles, TheNamedOneIsDeletedAndNoOther) {
   EXPECT_EQ(treeAt(folder.path), (Tree{{"Bolt.prt.1", ""}, {"a", ""}, {"bolt.prt.2", ""}}));
   EXPECT_EQ(pfa_delete_file(bolt.get(), PFA_DELETE_ALL), 0);
   EXPECT_EQ(treeAt(folder.path), (Tree{{"Bolt.prt.1", ""}, {"a", ""}}));
-  EXPECT_EQ(pfa_delete_file(bolt.get(), PFA_DELETE_ALL), 0);  // now it's the only one of that name
+  // Now Bolt.prt.1 is the only file that matches, so its case is ignored.
+  EXPECT_EQ(pfa_delete_file(bolt.get(), PFA_DELETE_ALL), 0);
   EXPECT_EQ(treeAt(folder.path), (Tree{{"a", ""}}));
 }
 
@@ -82,7 +83,7 @@ TEST(pfaFiles, ALinkDoesntReplaceWhatItLeadsTo) {
   EXPECT_EQ(pfa_rename(fileAt(folder.path + "sub/b").get(), u"a", PFA_RENAME_NAMED),
             PFA_E_NOT_ALLOWED);
   EXPECT_EQ(treeAt(folder.path), before);
-  EXPECT_EQ(pfa_move_file(file.get(), link.get()), 0);  // the link goes, the contents stay
+  EXPECT_EQ(pfa_move_file(file.get(), link.get()), 0);  // replaces the link and keeps the contents
   EXPECT_EQ(folder.read("a"), "text");
 }
 
@@ -145,7 +146,7 @@ TEST(pfaFiles, AMoveThatFailsLeavesBoth) {
   chmod((folder.path + "locked").c_str(), 0700);
 }
 
-// From another location the bytes come one after the other.
+// The bytes are copied one after the other, because the file is in another location.
 TEST(pfaFiles, ACopyThatEndsEarlyLeavesTheOldOne) {
   TestLocation location;
   const TestFolder folder;
@@ -213,7 +214,8 @@ TEST(pfaFiles, AReadOnlyOneIsNotReplacedByAMove) {
   EXPECT_EQ(pfa_move_file(from.get(), to.get()), PFA_E_EXIST);
   EXPECT_EQ(pfa_rename(from.get(), u"old", PFA_RENAME_NAMED), PFA_E_EXIST);
   EXPECT_EQ(treeAt(folder.path), before);
-  EXPECT_EQ(pfa_rename(to.get(), u"older", PFA_RENAME_NAMED), 0);  // it may be moved itself
+  // A read-only file can be renamed itself.
+  EXPECT_EQ(pfa_rename(to.get(), u"older", PFA_RENAME_NAMED), 0);
   EXPECT_EQ(folder.read("older.prt"), "old");
 }
 
@@ -226,7 +228,8 @@ TEST(pfaFiles, AreCopiedToTheNextVersion) {
   const pfaOwner to = dirAt(folder.path + "sub");
   EXPECT_EQ(pfa_copy_file(false, from.get(), PFA_NEWEST, to.get(), PFA_NEXT), 0);
   EXPECT_EQ(folder.read("sub/a.prt.8"), "2");
-  EXPECT_EQ(plat::ToUtf8(pfaEntryName(to.get())), "a.prt.8");  // which one it is now
+  // `to` names the version that was written.
+  EXPECT_EQ(plat::ToUtf8(pfaEntryName(to.get())), "a.prt.8");
 }
 
 TEST(pfaFiles, GetOtherNames) {
@@ -304,7 +307,7 @@ TEST(pfaFiles, TellAndTakeAttributes) {
   EXPECT_NE(pfa_access(file.get(), 2), 0);
   EXPECT_EQ(pfa_make_file_hidden(file.get()), PFA_E_ERROR);
 
-  const mode_t mask = umask(002);  // what a group shares stays so
+  const mode_t mask = umask(002);  // group permissions are restored as well
   chmod((folder.path + "a.txt").c_str(), 0664);
   EXPECT_EQ(pfa_make_file_read_only(file.get(), true), 0);
   EXPECT_EQ(permissionsOf(folder.path + "a.txt"), 0444U);
@@ -346,7 +349,7 @@ TEST(pfaFiles, TheOpenOneIsCutWhoeverHasItsNameNow) {
   EXPECT_EQ(folder.read("a") + folder.read("b"), "other123");
 }
 
-// Both ways between open files: `work` gets the source and the target.
+// Passes a text through `work`, which copies from one open file to another, and returns the result.
 template <class Work>
 std::string passed(const TestFolder& folder, const std::string& text, Work work) {
   const pfaOwner from = fileAt(folder.write("from", text));
@@ -430,7 +433,8 @@ TEST(pfaFolders, HaveParents) {
   } cases[] = {{"/a/b/", "/a/"}, {"/a/b.txt", "/a/"}, {"/a/", "/"}};
   for (const auto& c : cases) {
     const pfaOwner file = fileAt(c.name);
-    ASSERT_EQ(pfa_get_parent(file.get(), file.get()), 0) << c.name;  // onto itself
+    // Result and source are the same record.
+    ASSERT_EQ(pfa_get_parent(file.get(), file.get()), 0) << c.name;
     pfaText text;
     EXPECT_EQ(pfa_get_neutral_location(file.get(), text), 0);
     EXPECT_EQ(plat::ToUtf8(text), std::string("///C") + c.parent);

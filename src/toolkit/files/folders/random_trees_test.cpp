@@ -1,4 +1,5 @@
-// The same random work on two trees, by records and by the standard library. Afterwards both are equal.
+// Makes the same random changes to two folder trees, one through file records and one through the
+// standard library, and compares the trees.
 #include <gtest/gtest.h>
 
 #include <random>
@@ -47,7 +48,7 @@ class Work {
     return all[random_() % all.size()];
   }
 
-  // -1 without any.
+  // The newest version, or -1 if there is none.
   int newest() const {
     int best = -1;
     for (const auto& entry : fs::directory_iterator(theirs_.path + folder_)) {
@@ -71,7 +72,7 @@ class Work {
   }
 
   void saveNext() {
-    if (name_ == "a|b.txt") return;  // its version is a text
+    if (name_ == "a|b.txt") return;  // this name's version is a text
     const int last = newest();
     write(PFA_NEXT);
     std::ofstream(version(last < 0 ? 1 : last == 0 ? 2 : last + 1)) << text_;
@@ -136,7 +137,7 @@ class Work {
     EXPECT_EQ(found, wanted);
   }
   void copyTree() {
-    if (random_() % 10 != 0) return;  // the tree grows
+    if (random_() % 10 != 0) return;  // seldom, because the tree grows each time
     const pfaOwner from = dirAt(mine_.path + "one");
     const pfaOwner to = dirAt(mine_.path + "copy");
     if (fs::exists(theirs_.path + "copy")) {

@@ -1,4 +1,4 @@
-// Whole listings: filtered, sorted, one version of each name.
+// Listing a whole folder: filtering, sorting, keeping only the newest versions.
 #include <algorithm>
 #include <atomic>
 #include <map>
@@ -19,13 +19,14 @@
 
 namespace {
 
-// Names are compared a million times and made once. Two that differ only in case are two files.
+// An entry with its name as texts, which are made only once because sorting compares them very
+// often. Names that differ only in case are different files.
 struct Found {
   pfaOwner entry;
   bool isDir;
-  std::u16string name;  // without its version
+  std::u16string name;  // without the version
   std::u16string folded;
-  std::u16string version;  // one that is a text
+  std::u16string version;  // a version that is a text
 
   explicit Found(pfaOwner file) : entry(std::move(file)), isDir(pfa_is_dir(entry.get())) {
     pfaText text;
@@ -38,13 +39,13 @@ struct Found {
     version = pfaPartView(entry.get(), PFA_PART_ITER);
   }
 
-  auto order() const {  // shorter texts first: 9 before 10
+  auto order() const {  // comparing the length first puts 9 before 10
     return std::tuple(isDir, std::u16string_view(folded), std::u16string_view(name), version.size(),
                       std::u16string_view(version), entry->version);
   }
 };
 
-// The newest version of each name, where the first one was.
+// Keeps only the newest version of each name, at the position of the first one found.
 void keepNewest(std::vector<Found>* all) {
   std::map<std::u16string_view, Found*> first;
   for (Found& found : *all) {
@@ -82,14 +83,15 @@ void print(const std::vector<Found>& all) {
   }
 }
 
-// ---- The listing that each thread had last, while nobody else owns it
+// ---- Remembers each thread's last listing, which the thread's next listing frees
 //
-// They aren't variables of the threads: the destructor of one would keep a library loaded that a thread of the host has
-// called. Threads of the toolkit give theirs back when they end, others with their next listing or the library.
+// This can't be a thread_local variable: its destructor would prevent unloading a library that a
+// thread of the host has called. Threads of the toolkit free their listing when they end; those of
+// other threads are freed by their next listing or at the end of the library.
 
 class LastListings {
  public:
-  // True for a thread that had none here.
+  // Replaces the thread's listing and frees the old one. True if the thread had no listing before.
   bool put(pfa** entries) {
     std::unique_lock locker(lock_);
     const auto [mine, isNew] = all_.try_emplace(std::this_thread::get_id());
@@ -114,7 +116,7 @@ class LastListings {
     xar_free(&entries);
   }
 
-  std::mutex lock_;  // also for threads of the host
+  std::mutex lock_;  // a std::mutex, which works for threads of the host, too
   std::map<std::thread::id, pfa**> all_;
 };
 
@@ -122,7 +124,8 @@ std::atomic<LastListings*> gLast = nullptr;
 
 LastListings* lastListings() {
   [[maybe_unused]] static const bool isMade = [] {
-    const auto deleteAll = [](void*) { delete gLast.exchange(nullptr); };  // while all still works
+    // Called at the end of the module, while everything that it needs still exists.
+    const auto deleteAll = [](void*) { delete gLast.exchange(nullptr); };
     gLast = new LastListings;
     return btk_module_register_object(deleteAll, nullptr);
   }();

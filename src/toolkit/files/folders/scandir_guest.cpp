@@ -1,4 +1,4 @@
-// A module that lists a folder, for listing_test.cpp, which unloads it.
+// A shared library that lists a folder. listing_test.cpp loads and unloads it.
 #include "toolkit/files/listing.h"
 
 extern "C" __attribute__((visibility("default"))) int countEntries(const char* folder) {

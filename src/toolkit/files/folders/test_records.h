@@ -1,4 +1,4 @@
-// For tests: records for Linux names, and what a folder holds.
+// For tests: records for Linux file names, and the contents of a folder.
 #pragma once
 
 #include <sys/stat.h>
@@ -27,7 +27,8 @@ inline mode_t permissionsOf(const std::string& path) {
   return info.st_mode & 07777;
 }
 
-// Every file with its contents, every folder with a '/' at its end, every link with what it says.
+// Returns everything below a folder: each file with its contents, each folder with a '/' at its
+// end, each symbolic link with its target.
 inline std::map<std::string, std::string> treeAt(const std::string& root) {
   std::map<std::string, std::string> tree;
   for (const auto& entry : std::filesystem::recursive_directory_iterator(root)) {

@@ -1,4 +1,5 @@
-// Whole folders: copied, moved, emptied, removed. Links in them are things of their own.
+// Copying, moving, emptying and removing whole folders. Symbolic links in them are copied and
+// removed as links.
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -29,12 +30,14 @@ using Entries = std::vector<pfaOwner>;
 constexpr int32_t kAllMayWrite = 0777;
 
 bool isLocal(const pfa* file) { return file->location == PFA_STD_FILESYSTEM; }
-bool isLink(const pfa* file) { return pfa_has_flag(file, PFA_LINK); }  // of an entry
+// Works only for entries that were read from a folder.
+bool isLink(const pfa* file) { return pfa_has_flag(file, PFA_LINK); }
 bool isLinkOnDisk(pfa* dir) { return isLocal(dir) && plat::IsLink(pfafs_path(dir).c_str()); }
 
-// ---- Whether a tree may go
+// ---- Whether a tree can be removed
 
-// What is made writable for a while. It gets its modes back, unless the tree goes.
+// Remembers the permissions of files that were made writable, and restores them unless the files
+// have been removed.
 class Unlocked {
  public:
   Unlocked() = default;
@@ -71,7 +74,8 @@ int32_t checkEntries(pfa* dir, bool force, Unlocked* unlocked) {
   return PFA_E_NO_ERROR;
 }
 
-// Names that no record holds have a status of their own.
+// Checks whether the whole tree can be removed. All failures become PFA_E_NO_ACCESS, except those
+// for names that no record can hold.
 int32_t checkTree(pfa* dir, bool force, Unlocked* unlocked) {
   const int32_t status = checkEntries(dir, force, unlocked);
   const bool isTold = status == 0 || status == PFA_E_NO_SPACE || status == PFA_E_INVALID_NAME;
@@ -82,18 +86,20 @@ int32_t checkTree(pfa* dir, bool force, Unlocked* unlocked) {
 
 int32_t removeEntry(pfa* entry);
 
-// All that can go; the first failure.
+// Removes as much as possible and returns the first failure.
 int32_t removeContents(pfa* dir) {
   Entries entries;
   int32_t worst = pfaReadEntries(dir, &entries);
   for (const pfaOwner& entry : entries) {
     const int32_t status = removeEntry(entry.get());
-    if (worst == 0 && status != PFA_E_NOT_FOUND) worst = status;  // others remove things, too
+    // Other processes may remove entries, too.
+    if (worst == 0 && status != PFA_E_NOT_FOUND) worst = status;
   }
   return worst;
 }
 
-// The system removes a tree without being led out of it, whatever others put into it meanwhile.
+// On the local disk plat::RemoveTree does the work: other processes can't trick it into leaving the
+// tree by putting links into it.
 int32_t removeEntry(pfa* entry) {
   if (!pfa_is_dir(entry)) return pfaloc_call_F(entry, PfaDeleteFile);
   if (isLink(entry)) return pfaloc_call_F(entry, PfaRemoveDir);
@@ -160,7 +166,8 @@ int32_t copyEntry(pfa* entry, pfa* target) {
   return pfa_copy_file(false, entry, PFA_AS_NAMED, target, PFA_AS_NAMED);
 }
 
-// On the disk nobody gets into it who may not enter `from`, not even for a moment.
+// Creates the folder for a copy. On the local disk it never grants more access than `from` does,
+// not even for a moment.
 int32_t makeFolderLike(pfa* from, pfa* to) {
   return isLocal(from) && isLocal(to) ? pfafs_make_folder_like(from, to) : pfa_make_dir(to);
 }
@@ -194,7 +201,8 @@ int32_t copyTree(pfa* from, pfa* to) {
   return status != 0 ? status : copyContents(from, to);
 }
 
-// The copy would be copied as well, for ever. On the disk the way up counts, since a link may have led into the tree.
+// Whether `dir` lies in `tree`: copying a tree into itself would never end. On the local disk this
+// follows the real parent folders, since a symbolic link may have led into the tree.
 bool liesIn(pfa* dir, pfa* tree) {
   pfaScratch folder;
   int32_t status = pfa_copy_record(dir, &folder);
@@ -223,7 +231,7 @@ int32_t findTarget(pfa* from, pfa* to, pfa* target, pfa* parent) {
   return status != 0 ? status : pfa_get_parent(target, parent);
 }
 
-// What a failure leaves of the new `target` is removed.
+// Copies a tree to the new folder `target`. After a failure, removes what was copied.
 int32_t copyAll(pfa* from, pfa* target) {
   pfaScratch parent;
   int32_t status = pfa_get_parent(target, &parent);
@@ -235,7 +243,7 @@ int32_t copyAll(pfa* from, pfa* target) {
   return status;
 }
 
-// ---- Moving to another disk: a copy, and then what was copied goes
+// ---- Moving to another disk: copies the tree, then removes the original
 
 int32_t copyForMove(pfa* from, pfa* target) {
   if (isLinkOnDisk(from)) return copyLink(from, target);
@@ -249,7 +257,8 @@ int32_t copyForMove(pfa* from, pfa* target) {
   return copyAll(from, target);
 }
 
-// Copies keep the times, as far as the disk can tell them: some count in steps of two seconds.
+// Whether a copied time is the original's, as exactly as the disk can store it: some disks count in
+// steps of two seconds.
 bool isSameTime(const timespec& time, const timespec& copied) {
   constexpr int64_t kSecond = 1'000'000'000;
   const bool isCoarse = copied.tv_nsec % 10'000'000 == 0;
@@ -265,7 +274,7 @@ bool isSameFile(pfa* entry, pfa* copy) {
          from.st_size == to.st_size && isSameTime(from.st_mtim, to.st_mtim);
 }
 
-// What others have added or changed since the copy was made.
+// Copies what other processes have added or changed since the copy was made.
 int32_t copyChanges(pfa* dir, pfa* copy) {
   return forEachPair(dir, copy, [](pfa* entry, pfa* target) {
     if (!isTaken(target)) return copyEntry(entry, target);
@@ -276,7 +285,8 @@ int32_t copyChanges(pfa* dir, pfa* copy) {
   });
 }
 
-// Nothing but what `copy` has as well.
+// Removes the files and folders in `dir` that also exist in `copy`, and fails at the first that
+// doesn't.
 int32_t removeCopied(pfa* dir, pfa* copy) {
   const int32_t status = forEachPair(dir, copy, [](pfa* entry, pfa* target) {
     if (!isTaken(target)) return int32_t{PFA_E_EXIST};
@@ -296,10 +306,10 @@ int32_t removeLocked(pfa* dir, pfa* copy) {
   return status;
 }
 
-// Whether a folder has to be copied, since its location can't give it that name.
+// Whether the status means that the location can't rename the folder, so it has to be copied.
 bool isUnable(int32_t status) { return status == PFA_E_NOT_ALLOWED || status == PFA_NO_METHOD; }
 
-// Gives `dir` a name that nobody knows, beside `place`.
+// Renames `dir` to an unused random name in the folder that contains `place`.
 int32_t setAside(pfa* place, pfa* dir, pfa* aside) {
   int32_t status = pfa_get_parent(place, aside);
   if (status == 0) status = pfa_set_temp_name(aside, OBJ_TYPE_DIR);
@@ -308,8 +318,9 @@ int32_t setAside(pfa* place, pfa* dir, pfa* aside) {
   return pfaloc_call_FF(dir, PfaMoveDir, aside);
 }
 
-// Where folders can be renamed, the tree first gets a name that nobody knows: who still works in it fails instead of
-// losing files. After a failure the rest has its name again.
+// Removes a tree that was copied to `copy`. If possible, the tree is renamed first, so programs
+// that still write into it get an error instead of losing files. After a failure, what is left gets
+// its old name back.
 int32_t removeMoved(pfa* from, pfa* copy) {
   if (isLinkOnDisk(from)) return pfaloc_call_F(from, PfaRemoveDir);
   pfaScratch aside;
@@ -351,7 +362,7 @@ int32_t moveOrCopy(pfa* from, pfa* to, bool copies) {
   if (pfa_is_local_host(from) == 0 || pfa_is_local_host(&target) == 0) return PFA_E_NO_ACCESS;
   if (pfa_access(&parent, 0) && !pfa_access(&parent, 2)) return PFA_E_NO_ACCESS;
 
-  pfaScratch source;  // closed, whatever `from` is
+  pfaScratch source;  // a closed copy, even if `from` is open
   if (const int32_t status = pfa_copy_record(from, &source)) return status;
   const int32_t status = copies ? copyAll(&source, &target) : moveAll(&source, &target);
   if (status != 0 || copies) return status;
@@ -367,7 +378,8 @@ int32_t moveOrCopy(pfa* from, pfa* to, bool copies) {
 
 // ---- Replacing
 
-// `old` receives where the old folder is. There is a folder called `to` all the time, if the disk can do that.
+// Puts the folder `fresh` in the place of `to`, and stores the old folder's new place in `old`. If
+// the disk supports it, a folder named `to` exists at every moment.
 int32_t swapIn(pfa* fresh, pfa* to, pfa* old) {
   int32_t status = pfa_copy_record(fresh, old);
   if (status == 0) status = pfafs_exchange(fresh, to);
@@ -393,7 +405,8 @@ int32_t pfa_replace_dir(pfa* from, pfa* to) {
   if (!pfa_is_dir(from) || !pfa_is_dir(to)) return PFA_E_NOT_VALID;
   if (!isLocal(from) || !isLocal(to)) return PFA_E_NOT_ALLOWED;
   if (const int32_t status = pfafs_find_own(from, &path)) return status;
-  if (pfafs_find_own(to, &path) != 0) return PFA_E_EXIST;  // one that differs in case
+  // The folder that exists has a name in another case, so it isn't the one to replace.
+  if (pfafs_find_own(to, &path) != 0) return PFA_E_EXIST;
   if (pfa_same_dir(to, pfa_get_cur_dir()) || liesIn(from, to) || liesIn(to, from)) {
     return PFA_E_NOT_ALLOWED;
   }
@@ -410,7 +423,7 @@ int32_t pfa_replace_dir(pfa* from, pfa* to) {
                                 : deleteDir(&fresh, true, true, true));
     return status;
   }
-  pfac_renamed(&fresh, to);  // copies are listed as well
+  pfac_renamed(&fresh, to);  // updates the list of encrypted files, which may lie in these folders
   pfac_renamed(from, to);
   if (!isRenamed) status = removeMoved(from, to);
   const int32_t removed = deleteDir(&old, true, true, false);

@@ -1,4 +1,4 @@
-// Whole trees, and what must not happen to anything outside them.
+// Copying, moving and removing whole trees, and leaving everything outside of them untouched.
 #include <gtest/gtest.h>
 #include <sys/stat.h>
 
@@ -52,14 +52,15 @@ TEST(pfaTrees, CopiesAreOpenToTheSameUsers) {
     EXPECT_EQ(pfa_copy_dir(dirAt(name).get(), dirAt(name + "copy").get()), 0);
     EXPECT_EQ(permissionsOf(name + "copy"), mode);
     EXPECT_EQ(permissionsOf(name + "copy/sub"), mode);
-    chmod(name.c_str(), 0700);  // so that they can be removed
+    chmod(name.c_str(), 0700);  // so that the test folder can be removed
     chmod((name + "copy").c_str(), 0700);
   }
 }
 
 // ---- To another disk
 
-// While it lives, its folder `far/` can't be reached by renaming.
+// While this object exists, moving something to its folder `far/` fails as if it were on another
+// disk.
 class OtherDisk {
  public:
   explicit OtherDisk(const TestFolder& folder) : path(folder.path + "far/") {
@@ -90,7 +91,7 @@ class OtherDisk {
   }
 };
 
-// Somebody else saves files while a folder is copied.
+// Another process that saves files while a folder is being copied.
 std::string gBusyFolder;
 int32_t saveMore(int32_t, void*, pfa*, pfa*) {
   std::ofstream(gBusyFolder + "sub/late") << "late";
@@ -132,7 +133,8 @@ TEST(pfaTrees, ALinkMovesToAnotherDiskAsALink) {
       (Tree{{"d/", ""}, {"d/x", "precious"}, {"far/", ""}, {"far/to", "-> " + folder.path + "d"}}));
 }
 
-// Whenever the process ends: the old folder is there until the new one is complete.
+// Checks, as a listener during the replacement, that the old folder exists until the new one is
+// complete.
 int32_t checkOld(int32_t, void* tree, pfa*, pfa*) {
   EXPECT_EQ(treeAt(*static_cast<const std::string*>(tree)),
             (Tree{{"old", "old"}, {"sub/", ""}, {"sub/old", "old"}}));
@@ -291,7 +293,7 @@ TEST(pfaTrees, AreMovedByTheirNames) {
   EXPECT_EQ(pfa_move_dir(from.get(), to.get()), 0);
   EXPECT_FALSE(pfa_is_open(from.get()));
   pfaScratch entry;
-  EXPECT_EQ(pfa_read_dir_entry(to.get(), &entry), 0);  // the listing moves along
+  EXPECT_EQ(pfa_read_dir_entry(to.get(), &entry), 0);  // the open listing moves to the other record
   EXPECT_EQ(pfa_close(to.get()), 0);
   EXPECT_EQ(treeAt(folder.path),
             (Tree{{"there/", ""}, {"there/from/", ""}, {"there/from/x", "x"}, {"there/y", "y"}}));

@@ -35,7 +35,7 @@ using NameFound = std::function<void(std::u16string_view name, bool isDir)>;
 
 int32_t tellName(pfa* /*dir*/, const char16_t* name, int32_t isDir, void* context, pfa* /*entry*/) {
   (*static_cast<const NameFound*>(context))(name, isDir != 0);
-  return 1;  // so that no entry is made
+  return 1;  // rejects the entry, so that no record is made
 }
 
 int32_t forEachName(pfa* openDir, const NameFound& found) {
@@ -47,8 +47,9 @@ int32_t forEachName(pfa* openDir, const NameFound& found) {
   return status == PFA_E_QUIT || status == PFA_E_INVALID_NAME ? int32_t{PFA_E_NO_ERROR} : status;
 }
 
-// Of "bolt.prt.3", whose name is `length` units long.
 constexpr int32_t kNoVersion = INT32_MIN;
+// Returns the version at the end of an entry such as "bolt.prt.3", whose name without version has
+// `length` characters.
 int32_t versionBehind(std::u16string_view entry, size_t length) {
   const std::u16string_view rest = entry.substr(length);
   if (rest.empty()) return 0;
@@ -56,9 +57,10 @@ int32_t versionBehind(std::u16string_view entry, size_t length) {
   return number != 0 ? number : kNoVersion;
 }
 
-// ---- The newest version of a name
+// ---- The newest version of one name
 
-// A folder may have the name of a version. It can't be opened, but no new file gets that name.
+// The highest version among files, and among files and folders. A folder can be named like a
+// version: it can't be opened as a file, but no new file can get its name.
 struct Highest {
   int32_t file = -1;
   int32_t any = -1;
@@ -71,7 +73,7 @@ struct Highest {
 struct Newest {
   Highest exact;
   Highest anyCase;
-  std::u16string spelling;  // of the file without a version, in whatever case
+  std::u16string spelling;  // name of the file without a version, in any case
 
   void addAnyCase(std::u16string_view name, int32_t version, bool isDir) {
     anyCase.add(version, isDir);
@@ -97,10 +99,10 @@ class Search {
   Newest newest_;
 };
 
-// ---- Of every name: whoever opens all files of a folder asks for each
+// ---- The newest versions of all names, for callers that open every file of a folder
 
-// By the name without its version. A name as it is spelt holds `exact`, the name in lower case holds the rest: what was
-// found in any spelling.
+// Maps a name without version to its newest versions. The entry under the exact name holds `exact`;
+// the entry under the name in lower case holds `anyCase` and `spelling`.
 using NewestOfAll = std::unordered_map<std::u16string, Newest>;
 using SharedNewest = std::shared_ptr<const NewestOfAll>;
 
@@ -126,7 +128,8 @@ Newest find(const NewestOfAll& all, std::u16string_view name) {
   return newest;
 }
 
-// By the numbers of kept listings, which rise.
+// Remembers results by the number of the cached listing. The numbers increase, so the lowest is the
+// oldest.
 class Known {
  public:
   SharedNewest get(uint64_t listing) {
@@ -142,7 +145,7 @@ class Known {
   }
 
  private:
-  std::mutex lock_;  // also for threads of the host
+  std::mutex lock_;  // a std::mutex, which works for threads of the host, too
   std::map<uint64_t, SharedNewest> all_;
 };
 
@@ -167,7 +170,8 @@ int32_t searchFolder(pfa* openDir, std::u16string_view name, Newest* newest) {
   return PFA_E_NO_ERROR;
 }
 
-// ---- On the local disk, for one name alone: a folder into which somebody saves changes each time
+// ---- The newest version of one name, read directly from the local disk. Saving into a folder
+// changes it each time, so results for all names would be useless then
 
 bool isAsked(pfaEvent event) {
   bool isAnybody = false;
@@ -176,8 +180,8 @@ bool isAsked(pfaEvent event) {
   return isAnybody;
 }
 
-// Whether the folder is unchanged since the last question about it. Then more questions are likely, as when all its
-// files are opened, and it pays to read all names at once.
+// Whether the folder is unchanged since the last call for it. Then the caller is probably opening
+// all files of the folder, and reading all names at once is faster.
 bool isAskedAgain(const std::string& path) {
   constexpr size_t kMost = 256;
   static std::mutex lock;
@@ -191,7 +195,7 @@ bool isAskedAgain(const std::string& path) {
   return before.tv_sec == changed.tv_sec && before.tv_nsec == changed.tv_nsec;
 }
 
-// Most names differ in a letter of ASCII, and aren't looked at any further.
+// A fast check that rejects most names: false if an ASCII letter differs.
 bool mayBegin(const char* entry, const std::string& name) {
   for (const char letter : name) {
     const char other = *entry++;

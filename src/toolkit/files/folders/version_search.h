@@ -1,4 +1,4 @@
-// Inside the library: which versions of a name a folder has.
+// Inside the library: finds the versions of a file in a folder.
 #pragma once
 
 #include <functional>
@@ -7,16 +7,18 @@
 
 #include "toolkit/files/pfa.h"
 
-// Tells each version of "bolt.prt", in the order of the folder. 0 when all of them were told. `isExact`: the name is
-// spelt as the one asked for, else it differs in case.
+// `isExact` is false if the file's name differs in case.
 using pfaVersionFound = std::function<void(int32_t version, bool isExact)>;
+// Calls `found` for each version of a name such as "bolt.prt", in the order of the folder. Returns
+// 0 when the whole folder was read.
 [[nodiscard]] int32_t pfaFindVersions(pfa* dir, std::u16string_view name,
                                       const pfaVersionFound& found);
 
-// The newest version of the file that is spelt as `name`; when there is none, that of a file whose name differs in case
-// only; else -1. `spelling` is the name of that other file if it has no version, else "".
+// Finds the newest version of the file named `name`. Only if there is none, looks for files whose
+// names differ in case. `version` is -1 when nothing was found. `spelling` becomes the name of a
+// file that differs in case and has no version, else "".
 //
-// `alsoFolders` counts folders, too: a new file can't have the name of one. The answer is remembered until the folder
-// changes, so asking again is quick.
+// With `alsoFolders`, folders count as well, since a new file can't have the name of a folder.
+// Results are remembered until the folder changes, so further calls are fast.
 [[nodiscard]] int32_t pfaNewestVersion(pfa* dir, std::u16string_view name, bool alsoFolders,
                                        int32_t* version, std::u16string* spelling);

@@ -22,7 +22,7 @@
 
 namespace {
 
-constexpr int32_t kNumbers = 2;  // bits of a location's PfaLocGetVersioning
+constexpr int32_t kNumbers = 2;  // bits in the result of PfaLocGetVersioning
 constexpr int32_t kTexts = 4;
 
 int32_t gUnversionedAsOne = 1;
@@ -125,15 +125,16 @@ int32_t pfa_get_versions(pfa* file, int32_t** versions) {
   return static_cast<int32_t>(exact.size());
 }
 
-// Models of other systems are written as their system wrote them.
+// Models of other programs keep the spelling that those programs gave them.
 static void takeSpelling(pfa* file, const std::u16string& spelling) {
   if (!file || spelling.empty() || !is_foreign_model_type(file->objectType)) return;
   const pfaTail found = parse_name_ext_vers(spelling, false);
-  pfaPutPart(file, PFA_PART_NAME, found.name);  // both are as long as before
+  pfaPutPart(file, PFA_PART_NAME, found.name);  // `found` has the same length, so there is room
   pfaPutPart(file, PFA_PART_EXT, found.ext);
 }
 
-// `target`, which may be null, takes the spelling on the disk.
+// Finds the version that `choice` means. `target` may be null; otherwise its name may get the
+// spelling found on disk.
 static int32_t chooseVersion(pfa* dir, const char16_t* name, int32_t choice, int32_t* version,
                              pfa* target) {
   constexpr int32_t kHighest = INT16_MAX;
@@ -162,7 +163,8 @@ static int32_t chooseVersion(pfa* dir, const char16_t* name, int32_t choice, int
 static int32_t pfa_get_file_vers_low(pfa* dir, const char16_t* name, int32_t choice,
                                      int32_t* version, pfa* target) {
   const int32_t status = chooseVersion(dir, name, choice, version, target);
-  if (status == 0) register_versioned_file_types(*version);  // a double click opens such files
+  // Registers the file type, so that a double click opens such files.
+  if (status == 0) register_versioned_file_types(*version);
   return status;
 }
 
@@ -170,7 +172,7 @@ int32_t pfa_get_file_vers_in_dir(pfa* dir, const char16_t* name, int32_t choice,
   return pfa_get_file_vers_low(dir, name, choice, version, nullptr);
 }
 
-// By the location itself, or else by the names in the folder.
+// Asks the location for the version; if it can't tell, looks at the names in the folder.
 static int32_t findVersion(pfa* file, int32_t choice, int32_t* version, pfaText& text,
                            pfa* target) {
   *version = 0;
@@ -302,7 +304,7 @@ int32_t pfautl_comp_names(pfa* a, pfa* b) {
 
 int32_t pfautl_comp_all_versions(pfa* a, pfa* b) {
   if (const int32_t order = pfautl_comp_names(a, b)) return order;
-  const auto versionOf = [](const pfa* file) {  // shorter texts first: 9 before 10
+  const auto versionOf = [](const pfa* file) {  // comparing the length first puts 9 before 10
     const std::u16string_view text = pfaPartView(file, PFA_PART_ITER);
     return std::tuple(text.size(), text, file->version);
   };

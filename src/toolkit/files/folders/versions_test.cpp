@@ -147,7 +147,7 @@ TEST(pfaVersions, AreOrdered) {
   }
 }
 
-// However often a folder is asked, and whether or not its listing is kept.
+// The answer must not depend on how often a folder is searched, or whether its listing is cached.
 TEST(pfaVersions, AnotherFileIsntTakenForTheNewestOne) {
   const TestFolder folder;
   for (const char* file : {"notes.txt.1", "NOTES.txt.7", "Notes.TXT"}) folder.write(file, file);
@@ -160,7 +160,7 @@ TEST(pfaVersions, AnotherFileIsntTakenForTheNewestOne) {
       EXPECT_EQ(version, 1);
       EXPECT_EQ(pfa_get_file_version(fileAt(folder.path + "notes.TXT").get(), PFA_NEWEST, &version),
                 0);
-      EXPECT_EQ(version, 7);  // there is none that is spelt so
+      EXPECT_EQ(version, 7);  // no file is spelt exactly like this
     }
   }
   pfa_set_autocache(false);

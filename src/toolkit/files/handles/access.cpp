@@ -28,7 +28,7 @@ bool isExecutable(const pfa* file) {
   return false;
 }
 
-// The disk's answer, but a file that nobody may write is closed to root, too.
+// Asks the disk, but treats a file without any write permission as read-only even for root.
 bool isAllowed(const std::string& path, int32_t mode) {
   const int wanted = (mode & kToWrite ? W_OK : 0) | (mode & kToRead ? R_OK : 0);
   struct stat info;

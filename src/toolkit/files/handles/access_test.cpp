@@ -12,7 +12,7 @@
 
 namespace {
 
-// 1, 2 and 4 where the mode is granted; 8 when it is there at all.
+// Returns the granted modes (1, 2 and 4), plus 8 if the file exists.
 int32_t grants(const std::string& name) {
   const pfaOwner file(pfa_alloc_os_path(plat::ToUtf16(name).c_str()));
   int32_t granted = pfa_access(file.get(), 0) ? 8 : 0;
@@ -32,7 +32,7 @@ TEST(FileAccess, FollowsThePermissions) {
   } cases[] = {
       {"open", 0666, 8 + 2 + 4, 8 + 2 + 4},
       {"mine", 0600, 8 + 2 + 4, 8},
-      {"locked", 0444, 8 + 4, 8 + 4},  // for root as well
+      {"locked", 0444, 8 + 4, 8 + 4},  // read-only for root as well
       {"tool.Exe", 0644, 8 + 1 + 2 + 4, 8 + 1 + 4},
   };
   for (const auto& c : cases) {

@@ -1,4 +1,4 @@
-// Inside the library: objects that a record of portable file access owns, as attached data (pfa_attached_slot).
+// Inside the library: objects that a file record owns, as attached data (pfa_attached_slot).
 #pragma once
 
 #include "toolkit/containers/attached_data.h"
@@ -9,7 +9,8 @@ void pfaDelete(void* data) {
   delete static_cast<Data*>(data);
 }
 
-// One type of attached data for each pair of functions. Without `copy`, copies of the record don't have it.
+// Registers and returns the type number for data that is freed with `release` and copied with
+// `copy`. If `copy` is null, copies of the record don't get the data.
 template <btkAttachedRelease* release, btkAttachedCopy* copy>
 int32_t pfaAttachedType() {
   static int32_t type = -1;
@@ -17,7 +18,7 @@ int32_t pfaAttachedType() {
   return isRegistered ? type : -1;
 }
 
-// What is there; null when there is nothing.
+// Returns the record's data of this type, or null.
 template <class Data>
 Data* pfaAttached(pfa* file, int32_t type) {
   void** const slot = pfa_attached_slot(file, type, false);

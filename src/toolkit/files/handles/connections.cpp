@@ -19,7 +19,7 @@ namespace {
 constexpr int kStream = 1;
 constexpr char kEndOfText = 4;
 
-// Closed unless somebody has taken it. errno stays as it was.
+// Closes its socket unless that was released. Leaves errno unchanged.
 class OwnedSocket {
  public:
   explicit OwnedSocket(Socket socket = win::NO_SOCKET) : socket_(socket) {}
@@ -40,7 +40,7 @@ class OwnedSocket {
 };
 
 bool bindTo(Socket socket, SocketAddress* address) {
-  // A server that was started again may have its port at once.
+  // Lets a server that was restarted use its old port at once.
   const int on = 1;
   int size = btk_addr_size(address->family);
   return btk_setsockopt(socket, win::LEVEL_SOCKET, win::OPTION_REUSE_ADDRESS, &on, sizeof(on)) ==
@@ -59,7 +59,7 @@ bool connectTo(const SocketAddress& address, OwnedSocket* socket) {
          btk_connect(*socket, &address, btk_addr_size(address.family)) == 0;
 }
 
-// The host's other addresses, one after the other: `first` doesn't answer.
+// Tries all addresses of the host one after another, except `first`, which didn't answer.
 bool connectToOther(const char* host, int32_t port, const SocketAddress& first,
                     OwnedSocket* socket) {
   const int reason = errno;

@@ -1,4 +1,4 @@
-// What is in files: copied, replaced, summed up.
+// Working with the contents of files: copying, replacing text, checksums.
 #include <unistd.h>
 
 #include <algorithm>
@@ -18,7 +18,8 @@ int32_t write(PF_File_Ptr* stream, std::string_view text) {
   return pfu_fwrite(stream, static_cast<int32_t>(text.size()), text.data());
 }
 
-// Writes what can't be the beginning of `old` any more, and leaves the rest.
+// Writes `text` with all replacements made. Leaves the last bytes in `text`, since they may be the
+// beginning of `old`.
 int32_t writeReplaced(PF_File_Ptr* stream, std::string_view old, std::string_view replacement,
                       std::string* text) {
   size_t done = 0;
@@ -39,7 +40,7 @@ int32_t copyReplaced(const char* from, const char* to, std::string_view old,
   pfuOpenStream source, target;
   int32_t status = pfuOpenExisting(from, PFU_BINARY, &source);
   if (status == PFU_SUCCESS) status = pfuOpenEmpty(to, PFU_BINARY, &target);
-  std::string text;  // not written yet
+  std::string text;  // read, but not written yet
   while (status == PFU_SUCCESS) {
     char block[kBlock];
     int32_t got;

@@ -21,14 +21,15 @@ constexpr int32_t kLargest = std::numeric_limits<int32_t>::max();
 int32_t defaultFolderMode = 0755;
 int32_t defaultFileMode = 0644;
 
-// Gives `call` the name as the system wants it. The call sets errno when it fails.
+// Calls `call` with the path in the system's form. `call` returns whether it succeeded, and sets
+// errno if not.
 template <class Call>
 int32_t forSystem(const char* path, const Call& call) {
   pfuPath name;
   return pfuSystemPath(path, name) ? pfuResult(call(name)) : PFU_TOO_LONG;
 }
 
-// `size` is the whole one, also where the record's is too small.
+// Fills `info` and `size`. `size` is correct even if the file is too large for `info->size`.
 int32_t examine(const char* path, pfu_file_info* info, int64_t* size) {
   pfuPath name;
   if (!pfuSystemPath(path, name)) return PFU_TOO_LONG;
@@ -112,7 +113,7 @@ int32_t pfu_set_file_time(const char* path, int32_t seconds) {
 struct pfu_dir {
   win::FindData<char> entry;
   win::Handle search;
-  bool isPending = true;  // the first entry came with the search
+  bool isPending = true;  // the first entry was read when the search began
 };
 
 int32_t pfu_opendir(const char* path, pfu_dir** listing) {

@@ -1,29 +1,31 @@
 // Files and folders by name, with the names and statuses of handle_stream.h.
 //
-// There is no layer of permissions here: what would change them answers that nothing changed. A `force` that other
-// systems need to get at a file makes no difference but where it says so.
+// This layer has no permissions of its own: functions that would change them report that nothing
+// changed. The argument `force`, with which other systems get access to a file, makes no difference
+// unless a comment says so.
 //
-// Whoever walks a tree meets links as links. They are removed or renamed themselves, and never entered.
+// Functions for trees treat a symbolic link as a link: the link itself is removed or renamed, and
+// the folder behind it is never entered.
 #pragma once
 
 #include "toolkit/files/handles/paths.h"
 
-// ---- What is there
+// ---- Queries
 
 struct pfu_file_info {
-  int32_t isFolder;  // or a link to one
+  int32_t isFolder;  // also for a link to a folder
   int32_t isReadable, isWritable, isExecutable;
   int32_t isLink;
   int64_t modified;  // seconds since 1970
   int32_t size;
-  int32_t permissionClass;  // 6: the user owns it
-  int32_t permissions;      // 0
+  int32_t permissionClass;  // always 6: treated as the user's own file
+  int32_t permissions;      // always 0
 };
-// PFU_TOO_LARGE from 2 GB on: all but the size is right then.
+// PFU_TOO_LARGE for 2 GB or more; everything except the size is correct then.
 int32_t pfu_stat(const char* path, pfu_file_info* info);
 int32_t pfu_get_file_size(const char* path, int32_t* size);
 
-int32_t pfu_is_dir(const char* path);  // 1 or 0, as the next ones
+int32_t pfu_is_dir(const char* path);  // returns 1 or 0, like the next four functions
 int32_t pfu_is_link(const char* path);
 int32_t pfu_is_readable(const char* path);
 int32_t pfu_is_writable(const char* path);
@@ -31,64 +33,72 @@ int32_t pfu_is_executable(const char* path);
 
 // ---- Single steps
 
-int32_t pfu_chdir(const char* path);  // for the whole process, threads of the host included
+// Changes the folder of the whole process, for all its threads.
+int32_t pfu_chdir(const char* path);
 int32_t pfu_mkdir(const char* path);
 int32_t pfu_rmdir(const char* path);
 int32_t pfu_unlink(const char* path);
-int32_t pfu_rename(const char* from, const char* to, int32_t unused);  // replaces a file
+int32_t pfu_rename(const char* from, const char* to, int32_t unused);  // replaces an existing file
 int32_t pfu_set_file_time(const char* path, int32_t seconds);
 
 // ---- Listings, without "." and ".."
 
 struct pfu_dir;
 int32_t pfu_opendir(const char* path, pfu_dir** listing);
-int32_t pfu_readdir(pfu_dir* listing, pfuPath& name);  // PFU_END_OF_FILE after the last
-// '*' and '?', in the name's own case; null and "" take all.
+int32_t pfu_readdir(pfu_dir* listing, pfuPath& name);  // PFU_END_OF_FILE after the last name
+// Returns only names that match a pattern with '*' and '?', in exactly this case. Null and "" match
+// all names.
 int32_t pfu_readdir_match(pfu_dir* listing, const char* pattern, pfuPath& name);
 void pfu_closedir(pfu_dir** listing);
-int32_t pfu_list_dir(const char* path, const char* pattern, char*** names);  // for str_xar_free
+// The caller frees `names` with str_xar_free.
+int32_t pfu_list_dir(const char* path, const char* pattern, char*** names);
 
 // ---- Trees and whole files
 
 int32_t pfu_make_dir(const char* path, int32_t withParents, int32_t force);
 int32_t pfu_remove_dir(const char* path, int32_t withContents, int32_t force);
-int32_t pfu_remove_file(const char* path, int32_t force);  // a missing one is a success
+int32_t pfu_remove_file(const char* path, int32_t force);  // succeeds if the file doesn't exist
 
-// A folder comes before what is in it. All that can be reached is visited; the answer is the first failure.
 using pfuVisitor = void(void* context, const char* path, const pfu_file_info* info,
                         int32_t* permissions);
+// Calls `visit` for everything in a tree, for a folder before its contents. After a failure the
+// walk goes on, and the first failure is returned.
 int32_t pfu_walk_tree(const char* path, pfuVisitor* visit, void* context);
 
-// What `to` was goes only when `from` has its name. Neither may lie in the other.
+// Moves a file or folder. An existing `to` is removed only after `from` has taken its name. `from`
+// must not contain `to`, or the other way round.
 int32_t pfu_move(const char* from, const char* to, int32_t unused, int32_t force);
 
-// A failure leaves the old `to`, and so does one that is read-only. With `force` both must be files.
+// Copies a file. A read-only `to` is refused, and every failure leaves the old `to` unchanged. With
+// `force`, neither name may be a folder.
 int32_t pfu_copy_file(const char* from, const char* to, int32_t force);
 int32_t pfu_copy_file_data(const char* from, const char* to);
 
 // ---- Contents
 
-// `old` has 1 to 511 characters. A failure leaves the old `to`, which is another file.
+// Copies a file and replaces each occurrence of `old`, which has 1 to 511 characters. `to` has to
+// be another file; a failure leaves it unchanged.
 int32_t pfu_replace_string(const char* old, const char* replacement, const char* from,
                            const char* to);
-// `count` -1: all. PFU_END_OF_FILE when there were fewer.
+// `count` -1 copies everything. PFU_END_OF_FILE: there were fewer bytes than `count`.
 int32_t pfu_copy_stream(PF_File_Ptr* from, PF_File_Ptr* to, int32_t count, int32_t* copied);
-// The number of bytes in the upper half, then their sum, then their exclusive or, each as far as it fits.
+// The checksum consists of the number of bytes (upper 16 bits), their sum (8 bits) and their
+// exclusive or (8 bits).
 int32_t pfu_fchecksum(PF_File_Ptr* stream, uint32_t* value);
 int32_t pfu_checksum_file(const char* path, uint32_t* value);
 
-// ---- Permissions: bits are 1, 2 and 4, classes 6 (owner), 3 (group) and 0
+// ---- Permissions. The bits are 1, 2 and 4; the classes are 6 (owner), 3 (group) and 0 (others)
 
 void pfu_set_default_modes(const int32_t* folders, const int32_t* files);
 void pfu_get_default_file_mode(int32_t* permissions);
 void pfu_get_default_dir_mode(int32_t* permissions);
 
 using pfuBitChange = int32_t(int32_t* permissions, int32_t bits, int32_t permissionClass);
-pfuBitChange pfu_mode_add_bits, pfu_mode_remove_bits;  // 0: nothing changed
+pfuBitChange pfu_mode_add_bits, pfu_mode_remove_bits;  // always return 0: nothing changed
 int32_t pfu_set_mode(const char* path, const int32_t* permissions);
-int32_t pfu_same_mode(const int32_t* a, const int32_t* b);  // 1
+int32_t pfu_same_mode(const int32_t* a, const int32_t* b);  // always returns 1
 
-// PFU_NO_CHANGE for every file that is there.
+// Returns PFU_NO_CHANGE if the file exists.
 int32_t pfu_change_permissions(const char* path, int32_t bits, int32_t permissionClass,
                                pfuBitChange* change);
 int32_t pfu_add_permissions(const char* path, int32_t bits, int32_t permissionClass);
@@ -96,4 +106,4 @@ int32_t pfu_remove_permissions(const char* path, int32_t bits, int32_t permissio
 int32_t pfu_grant_parent_access(const char* path, int32_t bits, pfuPath& parent,
                                 int32_t* permissions, int32_t* isChanged);
 
-int32_t pfu_get_fixed_number(int32_t* number);  // 14500
+int32_t pfu_get_fixed_number(int32_t* number);  // the number is always 14500

@@ -13,7 +13,7 @@ namespace {
 
 namespace fs = std::filesystem;
 
-// A folder with files, a folder, and links out of it.
+// Makes a tree with files, a folder, and symbolic links that lead out of the tree.
 void makeTree(const TestFolder& folder, const std::string& name) {
   folder.write("outside/kept", "kept");
   folder.write(name + "/a.txt", "a");
@@ -189,7 +189,8 @@ TEST(HandleFiles, ThatAreSpeltOtherwiseStay) {
   folder.write("file", "f");
   const auto at = [&](const char* name) { return folder.path + name; };
   EXPECT_EQ(pfu_remove_dir(at("plan").c_str(), 1, 0), PFU_NOT_FOUND);
-  EXPECT_EQ(pfu_remove_file(at("read.txt").c_str(), 0), PFU_SUCCESS);  // it is gone already
+  // A file that doesn't exist counts as removed.
+  EXPECT_EQ(pfu_remove_file(at("read.txt").c_str(), 0), PFU_SUCCESS);
   EXPECT_EQ(pfu_move(at("new").c_str(), at("plan").c_str(), 0, 0), PFU_SUCCESS);
   EXPECT_EQ(pfu_copy_file(at("file").c_str(), at("read.txt").c_str(), 0), PFU_SUCCESS);
   EXPECT_EQ(pfu_move(at("FILE").c_str(), at("read.txt").c_str(), 0, 0), PFU_NOT_FOUND);

@@ -28,7 +28,7 @@ Element* copyOf(int32_t count, const Element* elements) {
   return copy;
 }
 
-// ---- Numbers that go with a record and its copies
+// ---- Numbers that are copied with a record
 
 void copyNumber(void* number, void** copy) { *copy = number; }
 void forget(void*) {}
@@ -46,7 +46,7 @@ int32_t getNumber(pfa* file) {
   return slot ? static_cast<int32_t>(reinterpret_cast<intptr_t>(*slot)) : -1;
 }
 
-// ---- Objects that wait for being written
+// ---- Objects that are waiting to be written
 
 struct Pending {
   pfaOwner file;
@@ -151,7 +151,8 @@ int32_t pfa_queue_nd_put(pfa* file, int32_t count, void* const* objects) {
   pending->objects.assign(objects, objects + count);
   void** const slot = pfa_attached_slot(file, pendingType(), true);
   if (!slot) return PFA_E_NO_ERROR;
-  pfaDelete<Pending>(std::exchange(*slot, pending.release()));  // those before are never written
+  // Objects queued earlier are dropped without being written.
+  pfaDelete<Pending>(std::exchange(*slot, pending.release()));
   return PFA_E_NO_ERROR;
 }
 

@@ -15,7 +15,7 @@
 
 namespace {
 
-// A host with objects that are numbers, and takers that write down what they get.
+// A host whose objects are numbers, and whose takers write down what they receive.
 std::multiset<intptr_t> living;
 std::string given;
 int32_t takers = 0;
@@ -54,7 +54,7 @@ const pfaHost kHost = {
     .isOfKind = [](void* object, int64_t,
                    int32_t kind) { return reinterpret_cast<intptr_t>(object) % 10 == kind; }};
 
-// A location that has data of models.
+// A location that provides model data.
 std::string asked;
 std::vector<void*> written;
 

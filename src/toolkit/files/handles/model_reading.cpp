@@ -1,4 +1,4 @@
-// Model data from the locations that have it.
+// Reading model data from the locations that provide it.
 #include <algorithm>
 #include <cstring>
 #include <utility>
@@ -25,13 +25,14 @@ Function* hostFunction(const char* name) {
   return zem_is_bound(name) ? reinterpret_cast<Function*>(zem_call(name)) : nullptr;
 }
 
-// Whether the instance that is being made is still to be asked for elsewhere.
+// Asks the host whether the instance that is being made still has to be looked up elsewhere.
 bool keepsInstance() {
   const auto ask = hostFunction<int32_t()>("is_asm_dwg_version_attr_2131372");
   return !ask || ask() != 0;
 }
 
-// A model in session may have a name of its own.
+// Finds the name of the file's model. A model in session can have a name that differs from its
+// file.
 bool nameOfModel(pfa* file, pfaNarrow& name) {
   pfaText own;
   return pfa_get_iname_data(file, &own, nullptr) ? pfa_wstrtos(own, name, sizeof(name)) == 0
@@ -143,7 +144,7 @@ std::vector<pfaModelDataOwner> pfa_read_nd_batch(int32_t count, pfa* const* file
   void** takers = nullptr;
   const int32_t takerCount = pfa_nd_propagate_via_host(files[0]->objectType, kind, &takers);
   if (takerCount > 0 && pfaloc_supports_method(files[0], PfaGetNeutralData)) {
-    std::vector<void**> answers(count);  // an array of objects for each, or null
+    std::vector<void**> answers(count);  // one array of objects for each file, or null
     *status = pfa_get_nd_batch(count, files, takerCount, takers, answers.data());
     for (int32_t i = 0; i < count && *status == 0; i++) {
       records[i] = std::make_unique<pfaModelData>();

@@ -1,22 +1,23 @@
-// Inside the library: which file a model's data is asked for.
+// Inside the library: decides for which file model data is requested.
 #pragma once
 
 #include "toolkit/files/handles/model_data.h"
 
-// The instance that is being made, if there is one; else the file itself, maybe under another name (pfaModelAlias).
+// If an instance is being made, the request is for that instance; otherwise for the file itself,
+// which may have an alias (pfaModelAlias).
 class pfaModelRequest {
  public:
   explicit pfaModelRequest(pfa* file);
-  void askHost();  // for the file that this one stands for
+  void askHost();  // if the file stands for another one, asks the host which
 
-  int32_t status() const { return status_; }  // PFA_E_NO_ERROR, or the new name doesn't fit
+  int32_t status() const { return status_; }  // PFA_E_NO_ERROR, unless the other name didn't fit
   pfa* file() const { return own_ ? own_.get() : file_; }
   bool isInstance() const { return isInstance_; }
-  pfaModelDataOwner describe() const;  // without objects
+  pfaModelDataOwner describe() const;  // everything except the objects
 
  private:
   pfa* const file_;
-  pfaOwner own_;  // in its place
+  pfaOwner own_;  // used instead of `file_` if not null
   bool isInstance_ = false;
   int32_t status_ = PFA_E_NO_ERROR;
 };

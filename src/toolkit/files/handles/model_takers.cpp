@@ -1,4 +1,4 @@
-// Who takes the objects of a model, and what he can ask meanwhile.
+// Giving a model's objects to their takers, and the values that takers can ask for meanwhile.
 #include <algorithm>
 #include <string>
 #include <utility>
@@ -13,8 +13,10 @@
 
 namespace {
 
-constexpr int32_t kWithContext = 0x10C003B;  // flags under which takers may ask for it
-constexpr int32_t kContextAlone = 2;         // offers the context when nobody takes the objects
+// With one of these flags, takers may ask for the context.
+constexpr int32_t kWithContext = 0x10C003B;
+// With this flag, the context object is offered when nobody accepts the objects.
+constexpr int32_t kContextAlone = 2;
 
 struct Context {
   int64_t of(const char* name) const { return value != 0 && model == name ? value : 0; }
@@ -33,7 +35,7 @@ std::string lowerExtension(int32_t objectType) {
   return ext.empty() ? "" : "." + ext;
 }
 
-// What the model is called, without its folder and from the first dot on.
+// The model's name without folder and extension.
 std::string bareName(const std::string& model) {
   const size_t begin = model.find_last_of("\\/") + 1;
   return model.substr(begin, model.find('.', begin) - begin);

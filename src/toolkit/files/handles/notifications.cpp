@@ -15,7 +15,7 @@ struct Listener {
   btkFunction* function;
   void* data;
   btkNotificationRelease* release;
-  int32_t id;  // they rise
+  int32_t id;  // increases with each listener
 };
 
 struct Event {
@@ -31,7 +31,7 @@ struct Application {
 
 struct Registry {
   thrMutex lock;
-  std::deque<Application> applications;  // none of them ever moves or goes
+  std::deque<Application> applications;  // a deque, so that elements never move
 };
 
 Registry& takers() {
@@ -52,7 +52,7 @@ Event* findEvent(Application* application, int32_t event) {
   return isKnown ? &application->events[event] : nullptr;
 }
 
-// Null, after the report, when there is no such event.
+// Finds an event. Reports an error and returns null if there is none.
 Event* checkedEvent(int32_t key, int32_t event) {
   constexpr char kName[] = "zem_notification_remove";
   Application* application = findApplication(key);
@@ -65,7 +65,7 @@ Event* checkedEvent(int32_t key, int32_t event) {
   return found;
 }
 
-// The first listener that was added after `id`.
+// Returns the index of the first listener that was added after the listener `id`.
 int32_t indexBehind(const Event& event, int32_t id) {
   const auto next = std::upper_bound(
       event.listeners.begin(), event.listeners.end(), id,
@@ -73,7 +73,8 @@ int32_t indexBehind(const Event& event, int32_t id) {
   return static_cast<int32_t>(next - event.listeners.begin());
 }
 
-// What is released may change the list.
+// Removes a listener from the list before releasing it, because its release function may change the
+// list.
 void remove(Event* event, int32_t index) {
   Listener gone = event->listeners[index];
   event->listeners.erase(event->listeners.begin() + index);

@@ -1,14 +1,15 @@
-// Events that one part of the toolkit announces and others listen to, neither linked to the other.
+// Events: one module announces them, and others listen without being linked to it.
 //
-// An application registers its name and gets a key. Its events have numbers, and whoever listens adds a function to
-// one of them. The arguments are a matter between both sides; the first two are the listener's id and its data.
+// An application registers its name and gets a key. Its events are numbered, and listeners are
+// functions that are added to an event. Announcer and listeners agree on the arguments; the first
+// two are always the listener's id and its data.
 //
 //   zemForEachListener(key, event, [&](btkFunction* function, int32_t id, void* data) {
-//     return reinterpret_cast<Listener*>(function)(id, data, file) == 0;  // until one has an answer
+//     return reinterpret_cast<Listener*>(function)(id, data, file) == 0;  // false ends the loop
 //   });
 //
-// Listeners may be added and removed within the loop: none is left out or called twice. One thread at a time uses an
-// event.
+// Listeners may be added and removed within the loop: none is skipped or called twice. Only one
+// thread at a time may use an event.
 #pragma once
 
 #include <cstdint>
@@ -17,12 +18,13 @@
 
 int32_t zem_notification_add_application(const char* name);  // -1 when the name is taken
 
-// The listener's id, or -1. `release` is called when the listener goes, and may be null.
 using btkNotificationRelease = void(void** data);
+// Adds a listener and returns its id, or -1 after reporting an error. `release` is called when the
+// listener is removed, and may be null.
 int32_t zem_notification_add(int32_t application, int32_t event, btkFunction* function, void* data,
                              btkNotificationRelease* release);
 
-// The one that was added last. Null data fits all.
+// Removes the listener that was added last with this function and data. Null `data` matches any.
 void zem_notification_remove(int32_t application, int32_t event, btkFunction* function,
                              const void* data);
 void zem_notification_remove_func(int32_t application, int32_t event, btkFunction* function);
@@ -32,17 +34,17 @@ int32_t zem_notification_is_registered(int32_t application, int32_t event, btkFu
 
 struct Zem_notify_pos {
   int32_t application, event;
-  int32_t changes, index, id;  // of the last step; -1 before the first and after the last
+  int32_t changes, index, id;  // at the last step; -1 before the first step and after the end
 };
 void zem_notifications_init_loop(int32_t application, int32_t event, Zem_notify_pos* position);
-// 0 at the end. The results may be null.
+// Gets the next listener. Returns 0 at the end. The result pointers may be null.
 int32_t zem_notifications_get_next(int32_t application, int32_t event, Zem_notify_pos* position,
                                    btkFunction** function, int32_t* id, void** data);
 
-// Calls each with its id and its data. 0.
+// Calls each listener with its id and data only. Always returns 0.
 int32_t zem_notifications_call_all(int32_t application, int32_t event);
 
-// Calls `visit` with each listener, its id and its data, until it answers false.
+// Calls `visit` with each listener, its id and its data, until `visit` returns false.
 template <class Visit>
 void zemForEachListener(int32_t key, int32_t event, Visit visit) {
   Zem_notify_pos position;

@@ -36,7 +36,7 @@ std::vector<int32_t> idsOf(int32_t key, int32_t event) {
 }  // namespace
 
 TEST(Notifications, ApplicationsHaveOneKeyEach) {
-  static int round = 0;  // names stay for the life of the process
+  static int round = 0;  // application names remain until the process ends
   const std::string name = "round " + std::to_string(round++), other = "R" + name.substr(1);
   const int32_t key = zem_notification_add_application(name.c_str());
   EXPECT_GE(key, 0);
@@ -95,7 +95,8 @@ TEST(Notifications, WrongUseIsReported) {
   EXPECT_EQ(idsOf(key, 1), std::vector<int32_t>({0}));
 }
 
-// Whoever is there from the beginning to the end of a loop is called once, whoever comes later is called after him.
+// A listener that exists during the whole loop is called once. Listeners that are added later are
+// called after it.
 TEST(Notifications, ListenersMayChangeWithinALoop) {
   const int32_t key = newKey();
   std::mt19937 random(1);

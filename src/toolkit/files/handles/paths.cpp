@@ -13,7 +13,8 @@
 
 namespace {
 
-// Stands for a '|' that separates nothing: the private character by which systems that forbid it know such files.
+// Replaces a '|' that belongs to a file name. It is the private-use character that systems which
+// forbid '|' use for such names.
 constexpr std::string_view kBar = "\uF07C";
 
 std::string replaced(std::string text, std::string_view old, std::string_view replacement) {
@@ -29,7 +30,7 @@ bool isSeparator(char character) {
 
 bool hasDrive(const char* path) { return plat::IsLetter(path[0]) && path[1] == ':'; }
 
-// A piece of a path, which fits where the path did.
+// Stores a part of a path that fitted into a buffer of the same size.
 void store(std::string_view piece, pfuPath* to) {
   if (!to) return;
   piece.copy(*to, piece.size());

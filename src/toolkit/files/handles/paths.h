@@ -1,41 +1,47 @@
-// Names of files for the streams of handle_stream.h: `C:|parts|bolt.txt`.
+// File names for the streams of handle_stream.h: `C:|parts|bolt.txt`.
 //
-// '/' and '\' are taken as well. A path begins with '|' or with a drive, else it belongs to the current folder. A blank
-// ends the rewriting: what follows it keeps its separators. Where a path is a `char*`, it is rewritten in place.
+// '/' and '\' are accepted as separators, too. A path is absolute if it begins with '|' or with a
+// drive, otherwise relative to the current folder. Where a path is passed as `char*`, its
+// separators are changed to '|' in place, up to the first blank.
 //
-// Results that don't fit are empty, and the answer says so. Results may be null when they aren't wanted.
+// A result that doesn't fit is empty, and the function fails. Pass null for results that aren't
+// needed.
 #pragma once
 
 #include <cstring>
 
 #include "toolkit/files/handle_stream.h"
 
-// 1, or 0 when the path has a blank. A separator at its end goes, except that of a root: "|" and "C:|" stay.
+// Changes the separators to '|' and removes one at the end, except for the roots "|" and "C:|".
+// Returns 1, or 0 if the path contains a blank.
 int32_t pfu_normalize_path(char* path);
-int32_t pfu_cat_path(const char* folder, const char* name, pfuPath& path);  // 1 or 0
+// Returns 1, or 0 if the result doesn't fit.
+int32_t pfu_cat_path(const char* folder, const char* name, pfuPath& path);
 
-// These answer a pfuStatus. A root has no parent: PFU_NO_PARENT.
+// These functions return a pfuStatus. For a root, which has no parent, it is PFU_NO_PARENT.
 int32_t pfu_split_path(const char* path, pfuPath* folder, pfuPath* name);
 int32_t pfu_get_parent_dir(const char* path, pfuPath* folder, pfuPath* name);
 int32_t pfu_getcwd(pfuPath& folder);
 int32_t pfu_make_abs_path(char* path, pfuPath& absolute);
 
-int32_t pfu_abs_path(char* path);  // 1 or 0
-// 1 when `child` is `parent` or lies in it; `rest` is the way there.
+int32_t pfu_abs_path(char* path);  // 1 if the path is absolute, else 0
+// Returns 1 when `child` is the same as `parent` or lies in it. `rest` becomes the path of `child`
+// relative to `parent`.
 int32_t pfu_is_parent_path(char* child, char* parent, pfuPath* rest);
 
-// 0 when the name isn't known: then it is "UnknownComputer" or "UnknownUser".
+// Return 0 when the name is unknown; the result is then "UnknownComputer" or "UnknownUser".
 int32_t pfu_get_computer_name(char* name, int32_t room);
 int32_t pfu_get_user_name(char* name, int32_t room);
 
-// False, reported, with an empty text when `from` doesn't fit.
+// Copies a text. If it doesn't fit, reports an error, makes `to` empty and returns false.
 bool pfuCopyText(char* to, size_t room, const char* from);
 template <size_t room>
 bool WSTRCOPY_X(char (&to)[room], const char* from) {
   return pfuCopyText(to, room, from);
 }
 
-// Inside the library: the name that the system is asked for, and what a listing calls an entry. A '|' in a name is a
-// character of its own in these paths.
+// Inside the library: pfuSystemPath converts a path for system calls, pfuEntryName a name from a
+// folder listing for use in paths. Linux names may contain '|', so that character is replaced in
+// paths of this module.
 bool pfuSystemPath(const char* path, pfuPath& name);
 bool pfuEntryName(const char* entry, pfuPath& name);

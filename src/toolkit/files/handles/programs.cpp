@@ -14,7 +14,7 @@ using win::NO_HANDLE;
 
 namespace {
 
-// Both ends, closed unless somebody has taken them.
+// The destructor closes both ends, unless they have been handed over.
 struct Pipe {
   Pipe() = default;
   ~Pipe() {

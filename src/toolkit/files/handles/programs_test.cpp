@@ -47,10 +47,10 @@ TEST(HandlePrograms, TalkThroughPipes) {
   btkProc* process;
   ASSERT_EQ(pfu_spawn_piped(command, 0, 64, 64, &toChild, &fromChild, &process), PFU_SUCCESS);
   EXPECT_EQ(pfu_fputs(toChild, "bolt\n"), PFU_SUCCESS);
-  EXPECT_EQ(toChild.close(), PFU_SUCCESS);  // or cat would go on
+  EXPECT_EQ(toChild.close(), PFU_SUCCESS);  // otherwise `cat` would wait for more input
   const std::string output = restOf(fromChild);
   EXPECT_TRUE(output.starts_with("bolt\n")) << output;
-  EXPECT_NE(output.find("/no/such/file"), output.npos) << output;  // its errors, too
+  EXPECT_NE(output.find("/no/such/file"), output.npos) << output;  // error messages arrive as well
   EXPECT_EQ(endOf(&process), 1u);
 
   char missing[] = "no-such-program";
@@ -91,7 +91,7 @@ TEST(HandleConnection, CarriesBytesBothWays) {
             PFU_NOT_FOUND);
 }
 
-// 127.0.0.2, where nobody answers, and 127.0.0.1.
+// Resolves every host name to two addresses: 127.0.0.2, where nobody answers, and 127.0.0.1.
 int findTwoAddresses(const char*, const char*, const win::AddressRecord*,
                      win::AddressRecord** found) {
   static win::SocketAddress addresses[2];

@@ -1,4 +1,4 @@
-// Opening, closing and positions. Reading and writing: transfer.cpp.
+// Opening, closing and positioning of streams. Reading and writing are in transfer.cpp.
 #include <algorithm>
 #include <limits>
 #include <memory>
@@ -50,7 +50,7 @@ int32_t pfu_fopen(char* path, int32_t access, int32_t mode, int32_t bufferSize,
     msg_fatal("pfu_fopen", "bad access %d", access);
     return PFU_MISUSE;
   }
-  // Before the file is touched: it may be emptied below.
+  // Has to succeed first, since opening may empty the file.
   const int32_t status = pfu_make_abs_path(path, absolute);
   if (status != PFU_SUCCESS) return status;
 

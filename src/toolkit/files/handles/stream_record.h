@@ -1,4 +1,5 @@
-// Inside the library: a stream over a handle, and what its functions share.
+// Inside the library: the data of a stream (PF_File_Ptr), and functions that its source files
+// share.
 #pragma once
 
 #include <string>
@@ -8,8 +9,9 @@
 
 enum class pfuState : int32_t { Reading = 1, Writing = 2, Idle = 3 };
 
-// `buffer` holds `count` bytes. Writing: those from `position` on haven't been written. Reading: `count` bytes from
-// `position` on haven't been handed out. Idle: both are 0.
+// The buffer holds data depending on `state`. Writing: `count` bytes, of which those from
+// `position` on haven't been written yet. Reading: `count` bytes that start at `position` haven't
+// been returned yet. Idle: `count` and `position` are 0.
 struct PF_File_Ptr {
   int32_t kind;  // pfuKind
   int32_t mode;  // pfuMode
@@ -23,17 +25,18 @@ struct PF_File_Ptr {
   win::Socket socket = PF_NULL_Descriptor;
 };
 
-// Reports it and answers PFU_MISUSE.
+// Reports a wrong call and returns PFU_MISUSE.
 int32_t pfuMisuse(const char* routine, const char* text);
 int32_t pfu_report_null_file(const char* routine);
 
 inline int32_t pfuResult(bool isDone) { return isDone ? PFU_SUCCESS : pfu_status_from_errno(); }
 
-// pfu_fopen for a file that has to be there, and for one that is made or emptied.
+// Open a file with pfu_fopen: pfuOpenExisting for reading, and only if it exists; pfuOpenEmpty for
+// writing, and deletes the old contents.
 int32_t pfuOpenExisting(const char* path, int32_t mode, PF_File_Ptr** stream);
 int32_t pfuOpenEmpty(const char* path, int32_t mode, PF_File_Ptr** stream);
 
-// Closed on every way out.
+// Closes its stream at the end of the scope.
 class pfuOpenStream {
  public:
   pfuOpenStream() = default;

@@ -23,7 +23,7 @@ constexpr struct {
 
 }  // namespace
 
-// Up to PFU_BUSY the numbers are those of btkIOStatus.
+// The statuses up to PFU_BUSY have the same numbers as btkIOStatus.
 const char* pfu_status_to_msg(int32_t status) {
   switch (status) {
     case PFU_LINK_LOOP:

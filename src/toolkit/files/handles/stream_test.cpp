@@ -109,7 +109,7 @@ TEST(HandleStream, TextHasTheLineEndsOfFiles) {
       }
     }
   }
-  // The last bytes of a file may all be dropped.
+  // The conversion may drop all of the last bytes in a file.
   const std::string name = folder.write("returns", "a\r\r\r\r");
   for (const int32_t bufferSize : {0, 2, 3}) {
     EXPECT_EQ(readAll(name, PFU_TEXT, bufferSize, 1), "a");
@@ -142,8 +142,8 @@ TEST(HandleStream, OpensAsAsked) {
   const TestFolder folder;
   const struct {
     int32_t access;
-    const char *old,
-        *afterwards;  // null: not there. Afterwards with "+" written, if that is allowed
+    // The contents before and after; null: there is no file. "+" is written if the mode allows it.
+    const char *old, *afterwards;
     int32_t status;
   } cases[] = {
       {PFU_READ, nullptr, "", PFU_SUCCESS},
@@ -202,7 +202,7 @@ TEST(HandleStream, AFileThatWasCutIsAFailure) {
   Opened file(folder.path + "file", PFU_WRITE, PFU_BINARY, 1024);
   EXPECT_EQ(pfu_fputs(file.stream, std::string(150, 'x').c_str()), PFU_SUCCESS);
   EXPECT_EQ(pfu_fflush(file.stream), PFU_TOO_LARGE);
-  EXPECT_EQ(file.stream->count - file.stream->position, 50);  // those that are missing
+  EXPECT_EQ(file.stream->count - file.stream->position, 50);  // the bytes that weren't written
   EXPECT_EQ(file.stream.close(), PFU_TOO_LARGE);
 }
 

@@ -1,4 +1,4 @@
-// Reading and writing, with line ends between those of files and those in memory.
+// Reading and writing streams, with conversion between the line ends of files and of memory.
 #include <algorithm>
 #include <cstring>
 #include <string>
@@ -14,7 +14,7 @@ namespace {
 
 // ---- Line ends
 
-// Answers the bytes produced: at most twice as many.
+// Returns the number of bytes written to `to`, which is at most twice `count`.
 int32_t convertForWrite(int32_t mode, char* to, const char* from, int32_t count) {
   if (mode != PFU_TEXT) {
     std::copy_n(from, count, to);
@@ -58,10 +58,10 @@ void empty(PF_File_Ptr* stream) {
   stream->state = pfuState::Idle;
 }
 
-// Line ends may double the text, so half of the room counts.
+// Line ends may double the text, so only half of the free room can be used.
 int32_t roomOf(const PF_File_Ptr* stream) { return (sizeOf(stream) - stream->count) / 2; }
 
-// At most `count` of the bytes that were read ahead.
+// Returns up to `count` bytes that were read ahead, with converted line ends.
 int32_t take(PF_File_Ptr* stream, char* to, int32_t room, int32_t count) {
   const char* from = stream->buffer.data() + stream->position;
   const Converted done = convertForRead(stream->mode, to, room, from, count);
@@ -70,7 +70,8 @@ int32_t take(PF_File_Ptr* stream, char* to, int32_t room, int32_t count) {
   return done.produced;
 }
 
-// Of the line that they begin with, as far as it was read.
+// The length of the first line in the buffer, with its line feed; if that hasn't been read yet, the
+// length of all buffered data.
 int32_t lineLength(const PF_File_Ptr* stream) {
   const char* begin = stream->buffer.data() + stream->position;
   const void* end = memchr(begin, '\n', stream->count);
@@ -87,7 +88,8 @@ int32_t refill(PF_File_Ptr* stream) {
   return status;
 }
 
-// Whether nothing follows what was handed out. Others than files would be waited for.
+// Whether all data of a file has been returned. Always false for pipes and sockets, since checking
+// could wait for new data.
 bool isAtEnd(PF_File_Ptr* stream) {
   if (stream->kind != PFU_FILE || stream->count > 0) return false;
   if (sizeOf(stream) > 0) return refill(stream) == PFU_END_OF_FILE;
@@ -100,7 +102,8 @@ bool isAtEnd(PF_File_Ptr* stream) {
   return status == PFU_END_OF_FILE;
 }
 
-// All `count` bytes, unless the file ends. A binary file or pipe is asked once.
+// Reads `count` bytes without the buffer, less only at the end. For a binary file or pipe this is a
+// single system call, which may return less.
 int32_t readDirect(PF_File_Ptr* stream, int32_t count, int32_t* got, char* to) {
   *got = 0;
   if (stream->mode != PFU_TEXT && stream->kind != PFU_INET_Socket) {
@@ -251,7 +254,7 @@ int32_t pfu_fread(PF_File_Ptr* stream, int32_t count, int32_t* got, char* bytes)
   if (rest > sizeOf(stream) / 2) {
     status = readDirect(stream, rest, &more, bytes);
   } else {
-    do {  // again when there were only characters that are dropped
+    do {  // once more if only characters were read that the conversion drops
       status = refill(stream);
       if (status == PFU_SUCCESS) more = take(stream, bytes, rest, stream->count);
     } while (status == PFU_SUCCESS && more == 0);

@@ -1,4 +1,4 @@
-// Folders with what is in them, and whole files.
+// Working with folder trees and whole files.
 #include <string>
 
 #include "platform/plat/file.h"
@@ -11,9 +11,10 @@
 
 namespace {
 
-constexpr int32_t kToChange = 3, kToMake = 5;  // bits of the folder's permissions
+constexpr int32_t kToChange = 3, kToMake = 5;  // permission bits of a folder
 
-// The folder has to be there when its permissions matter. They are never changed, so nothing is to be undone.
+// With `force`, checks that the folder that contains `path` exists. Permissions are never changed,
+// so nothing has to be restored afterwards.
 int32_t reachParent(const char* path, int32_t bits, int32_t force) {
   if (!force) return PFU_SUCCESS;
   pfuPath parent;
@@ -23,7 +24,8 @@ int32_t reachParent(const char* path, int32_t bits, int32_t force) {
 
 int32_t unless(int32_t status, pfuStatus isFine) { return status == isFine ? PFU_SUCCESS : status; }
 
-// What is gone already counts as removed. The system says the same of a file that isn't a folder.
+// Turns PFU_NOT_FOUND into a success if the name doesn't exist any more. That has to be checked,
+// since removing a file as a folder fails with the same status.
 int32_t removed(int32_t status, const char* path) {
   pfuPath name;
   const bool isGone =
@@ -31,7 +33,8 @@ int32_t removed(int32_t status, const char* path) {
   return isGone ? PFU_SUCCESS : status;
 }
 
-// Out of the way while something else takes its place.
+// Moves a file or folder out of the way, so that something else can take its name. Can move it
+// back.
 class SetAside {
  public:
   explicit SetAside(const char* name) : name_(plat::NewPath(name)) {
@@ -94,7 +97,7 @@ int32_t pfu_walk_tree(const char* path, pfuVisitor* visit, void* context) {
     pfuPath child;
     const int32_t step = pfu_cat_path(path, name, child) ? pfu_walk_tree(child, visit, context)
                                                          : int32_t{PFU_TOO_LONG};
-    // What is gone by now, and a link that leads nowhere, are no failures.
+    // An entry that was removed meanwhile, or a link that leads nowhere, isn't a failure.
     if (status == PFU_SUCCESS) status = unless(step, PFU_NOT_FOUND);
   }
   str_xar_free(&names);
@@ -111,7 +114,7 @@ int32_t pfu_move(const char* from, const char* to, int32_t unused, int32_t force
   if (!plat::ExistsAsSpelt(target)) return pfu_rename(from, to, unused);
   if (plat::SameFile(source, target)) return PFU_BAD_ARGUMENT;
 
-  // The system replaces a file by a file in one step, and nothing else.
+  // `rename` replaces a file by another file in one step, but no folder that has contents.
   const bool hasFolder = plat::IsDirectory(source) || plat::IsDirectory(target);
   if (!plat::Exists(target) || !hasFolder) return pfu_rename(from, to, unused);
   SetAside old(target);
@@ -125,7 +128,8 @@ int32_t pfu_move(const char* from, const char* to, int32_t unused, int32_t force
 int32_t pfu_copy_file_data(const char* from, const char* to) {
   pfuPath source, target;
   if (!pfuSystemPath(from, source) || !pfuSystemPath(to, target)) return PFU_TOO_LONG;
-  // The copy takes the old file's place, which its own permissions wouldn't prevent.
+  // The copy replaces the old file, which would succeed even for a read-only file, so check its
+  // permissions first.
   if (plat::ExistsAsSpelt(target) && plat::Exists(target) && !plat::IsWritable(target)) {
     return PFU_ACCESS_DENIED;
   }

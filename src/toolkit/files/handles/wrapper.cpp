@@ -37,7 +37,7 @@ void copyInfo(void* data, void** copy) {
 
 int32_t infoType() { return pfaAttachedType<pfaDelete<Info>, copyInfo>(); }
 
-// `format` has one %s, for `text`.
+// Reports a message in run mode 57168. `format` contains one %s, which is replaced by `text`.
 void trace(const char* routine, const char* format, std::u16string_view text) {
   constexpr int32_t kTraced = 57168;
   static const bool isTraced = run_mode_active(kTraced);
@@ -123,7 +123,7 @@ int32_t closeFolder(pfa*, pfa_stream* stream) {
   return pfa_close(real);
 }
 
-// A folder in a wrapped one has a path and no name.
+// Makes `entry` a folder within the wrapped folder `dir`. Folders have a path, but no name.
 int32_t becomeFolder(pfa* entry, const pfa* dir, std::u16string_view name) {
   std::u16string path = pathOf(dir);
   if (path == kDrives && name.size() == 1) {
@@ -175,7 +175,8 @@ int32_t readEntry(pfa* dir, pfa_stream* stream, pfa* entry, pfaDirFilter* filter
 
 // ---- Opening files
 
-// The real file gives its bytes as they are: their text is read once, by the wrapper's stream.
+// Opens the real file in binary mode, since its text is converted by the stream of the wrapping
+// file. `open` does the opening.
 template <class Open>
 int32_t openReal(pfa* file, pfa_stream* stream, const Open& open) {
   pfa* const real = pfawrap_get_appinfo_pfa(file);
@@ -230,7 +231,7 @@ int32_t dropFile(pfa* file, pfa_stream* stream) {
   return pfa_dispose(&real);
 }
 
-// ---- Open files: `function` does it to the real one
+// ---- Open files: calls `function` with the real file
 
 template <auto function, int32_t otherwise = PFA_E_INVALID_INPUT>
 struct OnReal;
@@ -261,7 +262,8 @@ int32_t setPosition(pfa* real, int64_t* position) { return pfa_set_file_position
 
 int32_t copyToMarker(pfa* from, pfa_stream* stream, pfa* to, pfa_stream* toStream,
                      const char* marker, void* end) {
-  const bool isWrapped = from->location == to->location;  // the other stream may hold anything
+  // Otherwise `toStream` belongs to another location, with a handle of unknown type.
+  const bool isWrapped = from->location == to->location;
   pfa *const real = realOf(stream), *const target = isWrapped ? realOf(toStream) : nullptr;
   return real && target ? pfaloc_call_FLFLPP(real, PfaCopyThruCookie, target, marker, end)
                         : int32_t{PFA_E_INVALID_INPUT};
@@ -344,7 +346,7 @@ void pfawrap_register_methods(int32_t type) {
   pfaRegister<PfaFopen, openStream>(type);
 }
 
-// ---- Who a file belongs to
+// ---- The name of the place that contains a file
 
 int32_t pfa_get_top_parent_wname(pfa* file, pfaText& name) {
   *name = 0;

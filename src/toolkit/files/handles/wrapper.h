@@ -1,8 +1,8 @@
-// Locations that show the files of another one under names of their own. Each record of such a file holds the record of
-// the real one, and whatever is done to it is done there.
+// For locations that show the files of another location under different names. Each record of such
+// a file holds the record of the real file, and all operations are done with that one.
 //
 //   int32_t claim(pfa* file, const char16_t* name, const char16_t* colon, int16_t* consumed) {
-//     ...  // the parts of the name
+//     ...  // sets the parts of the name
 //     return pfawrap_put_appinfo_pfa(file, pfa_alloc_os_path(...));
 //   }
 //
@@ -13,16 +13,18 @@
 
 #include "toolkit/files/pfa.h"
 
-// All methods but PfaClaimLocation, which puts where a file lies into PFA_PART_LOC3. The location has no other parts, so
-// that its names are never taken for relative ones.
+// Registers all methods except PfaClaimLocation. That one has to put the folder into PFA_PART_LOC3
+// and leave PFA_PART_LOC1 and PFA_PART_LOC2 empty; such names are never taken for relative ones.
 void pfawrap_register_methods(int32_t type);
 
-// Those of open files alone. With `dropsFile` closing one frees the record of the real file.
+// Registers only the methods of open files. With `dropsFile`, closing a file also frees the record
+// of the real file.
 void pfawrap_register_stream_methods(int32_t type, bool dropsFile);
 
-// The real file. A record that doesn't have one is claimed again; null when that doesn't help. Both mean the same
-// version.
+// Returns the record of the real file, with the same version as `file`. If `file` has none yet, its
+// name is claimed again; returns null if that fails.
 pfa* pfawrap_get_appinfo_pfa(pfa* file);
 
-// It belongs to `file` from now on. A change of the name takes it away.
+// Gives `file` the record of its real file and ownership of it. A change of the name deletes that
+// record.
 int32_t pfawrap_put_appinfo_pfa(pfa* file, pfa* real);

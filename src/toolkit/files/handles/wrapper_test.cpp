@@ -14,7 +14,7 @@
 
 namespace {
 
-// "wrap:/" is the folder of the test.
+// The test's folder, which "wrap:/" stands for.
 std::string root;
 
 int32_t claim(pfa* file, const char16_t* text, const char16_t*, int16_t* consumed) {
@@ -105,7 +105,7 @@ TEST_F(Wrapper, ListsUnderItsOwnNames) {
     while ((status = pfa_read_dir_entry(dir, &entry)) == 0) {
       pfaLongNarrow name;
       EXPECT_EQ(pfa_get_full_name_long(&entry, name), 0);
-      const pfaOwner copy(pfa_duplicate(&entry));  // has a real file of its own
+      const pfaOwner copy(pfa_duplicate(&entry));  // the copy gets its own record of the real file
       if (pfa_is_dir(&entry)) {
         again(copy.get(), again);
       } else {

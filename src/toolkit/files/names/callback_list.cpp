@@ -30,7 +30,8 @@ int32_t call(const btkCallbackEntry& entry, Numbers... numbers) {
   return reinterpret_cast<Function>(entry.function.address)(numbers..., entry.a, entry.b);
 }
 
-// The entry may have moved, or be gone, after its call.
+// Removes an entry after its call. Searches for it, because the callback may have moved or removed
+// it.
 void removeCalled(btkCallbackEntry** list, const btkCallbackEntry& called) {
   for (int32_t i = xar_count(list) - 1; i >= 0; i--) {
     if (isSame((*list)[i], called)) {
@@ -101,7 +102,7 @@ int32_t global_cb_select(btkCallbackEntry** to, btkCallback function, int64_t a,
 }
 int32_t global_cb_call(int64_t x) { return cb_list_call_with(&globalList, x); }
 
-// ---- Values for the other side
+// ---- Arrays of values
 
 static bool isCount(const char* routine, int32_t count) {
   if (count < static_cast<int32_t>(std::size(btkCallbackData{}))) return true;

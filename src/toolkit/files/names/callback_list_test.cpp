@@ -79,7 +79,7 @@ TEST_F(CallbackLists, MayChangeWhileTheyAreCalled) {
   EXPECT_EQ(called, std::vector<int64_t>({3}));
   called.clear();
   for (const int64_t a : {1, 2}) cb_list_add(&changing, addAgain, a, 0);
-  cb_list_call_with2(&changing, 0, 0);  // ends
+  cb_list_call_with2(&changing, 0, 0);  // returns although each callback adds another one
   EXPECT_EQ(called.size(), 2u);
   xar_free(&changing);
 }

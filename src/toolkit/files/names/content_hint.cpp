@@ -29,7 +29,7 @@ struct Hints {
   std::u16string model, text;
   uint32_t kind = 0, flags = 0;
   std::vector<std::pair<int32_t, std::string>> properties;
-  std::vector<pfaHintProperty> given;  // the same for callers
+  std::vector<pfaHintProperty> given;  // a copy of `properties` in the form that callers get
 };
 
 void lendProperties(Hints* hints) {
@@ -62,12 +62,12 @@ Hints* hintsOf(pfa* file) {
 
 bool tellsHints() { return run_mode_active(kTellsUse) || run_mode_active(kTellsHints); }
 
-// "bolt.prt", as files of the model's type are written.
+// Gets name and extension, such as "bolt.prt", in the case that is usual for the model's type.
 int32_t nameOfModel(pfa* model, std::u16string* name) {
   pfaText text;
   const bool isFolded = !obj_type_keeps_case(model->objectType);
   const int32_t status = pfa_get_full_name_low(model, text, isFolded, PFA_NAME_EXT);
-  if (isFolded) btk_wcslwr(text, text);  // a listed one, too
+  if (isFolded) btk_wcslwr(text, text);  // also for a name that came from a listing
   *name = text;
   return status;
 }

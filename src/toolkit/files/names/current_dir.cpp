@@ -26,18 +26,19 @@ namespace {
 constinit std::atomic<pfa*> current = nullptr;
 constinit std::atomic<pfa*> atStart = nullptr;
 
-// What temporary changes left, the first one first.
+// The folders that were left by temporary changes, the first one first.
 constexpr int32_t kDeepest = 3;
 constinit pfa* left[kDeepest] = {};
 constinit int32_t depth = 0;
 
-// Always locks, also for threads of the host.
+// A standard mutex, which also protects against threads of the host.
 std::mutex& currentLock() {
   static std::mutex lock;
   return lock;
 }
 
-// Where the process was when the record was made, behind the lock. The host may change it without asking here.
+// The working folder of the process when the record was made, protected by currentLock. If it
+// differs from the real one, the host has changed the folder by itself.
 std::string& recordedAt() {
   static std::string folder;
   return folder;
@@ -48,7 +49,7 @@ bool isRecorded() {
   return current && plat::GetCwd() == recordedAt();
 }
 
-// What a listener puts in the place of a folder, else that folder.
+// Asks the listeners for a folder to use instead of `dir`; returns `dir` if there is none.
 pfa* askForAnother(pfaEvent event, pfa* dir, pfa* recorded) {
   using Listener = int32_t(int32_t, void*, pfa*, pfa**);
   zemForEachListener(pfa_notification_key(), event, [&](btkFunction* call, int32_t id, void* data) {
@@ -66,7 +67,8 @@ void freeAll(void*) {
   while (depth > 0) pfa_free_value(std::exchange(left[--depth], nullptr));
 }
 
-// The process's own folder, with a separator at its end. Empty when a record can't hold it.
+// The working folder of the process, with a separator at the end. Empty if it is too long for a
+// record.
 std::u16string folderOfProcess() {
   char16_t folder[259];
   std::u16string text(folder, os_get_current_dir_w(folder));
@@ -169,7 +171,7 @@ int32_t pfa_chdir_undo(pfa* dir) {
   pfa* saved = std::exchange(left[--depth], nullptr);
   if (!pfa_same_dir(dir, saved)) dbg_err_crash(__func__, "path mismatch");
   const int32_t status = pfa_chdir(dir);
-  pfa_free_zem_file(&saved);  // `dir` may be this one
+  pfa_free_zem_file(&saved);  // `dir` may be the same record
   return status != 0 ? refuse(__func__, "couldn't change back", PFA_E_ERROR) : status;
 }
 
@@ -179,7 +181,7 @@ pfa* pfa_get_user_cur_dir() {
   return left[0];
 }
 
-// ---- For people
+// ---- Printing
 
 void pfa_dump(pfa* file, const pfa* currentDir) {
   if (!pfa_is_valid(file)) return;

@@ -1,24 +1,26 @@
-// The current folder as a record. What relative names belong to is pfa_get_cur_dir (names.h).
+// The current folder, as a file record. To resolve relative names use pfa_get_cur_dir (names.h).
 #pragma once
 
 #include "toolkit/files/pfa.h"
 
-// These change the working folder of the whole process.
+// Changes the working folder of the whole process, and so do the two functions below.
 [[nodiscard]] int32_t pfa_chdir(pfa* dir);
 
-// For a while, three deep at most. Undoing wants the folder that was left, and takes the latest change back.
+// Changes the working folder temporarily; up to three changes can be nested. pfa_chdir_undo takes
+// back the latest change and needs the folder that was current before it.
 [[nodiscard]] int32_t pfa_chdir_temp(pfa* dir);
 [[nodiscard]] int32_t pfa_chdir_undo(pfa* dir);
 
-pfa* pfa_get_user_cur_dir();  // before any change for a while
-pfa* pfa_get_start_dir();     // the first one there was; null before pfa_get_cur_dir
+pfa* pfa_get_user_cur_dir();  // the current folder without temporary changes
+// The first current folder; null before the first call of pfa_get_cur_dir.
+pfa* pfa_get_start_dir();
 
 // ---- Inside the library
 
-pfa* pfa_cur_dir_raw();             // nobody is asked for another one; null before the first use
-void pfa_record_cur_dir(pfa* dir);  // null: the process's
+pfa* pfa_cur_dir_raw();  // doesn't ask listeners for another folder; null before the first use
+void pfa_record_cur_dir(pfa* dir);  // null: the working folder of the process
 void pfa_refresh_start_dir();
 
-bool unc_check_disabled();  // the user allows a network folder as the working one
+bool unc_check_disabled();  // whether the user allows a network folder as working folder
 
-void pfa_dump(pfa* file, const pfa* currentDir);  // prints it
+void pfa_dump(pfa* file, const pfa* currentDir);  // prints the record's fields

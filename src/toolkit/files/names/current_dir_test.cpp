@@ -12,7 +12,8 @@
 #include "toolkit/files/test_reports.h"
 #include "toolkit/test_child.h"
 
-// The working folder belongs to the whole process, so each of these has its own.
+// The working folder belongs to the whole process, so each of these tests runs in a process of its
+// own.
 #define CHANGES_FOLDER(name)                                   \
   TEST(CurrentDir, name) {                                     \
     const auto child = runChild("CurrentDir.DISABLED_" #name); \
@@ -122,7 +123,7 @@ CHANGES_FOLDER(ListenersMayPutAnotherInItsPlace) {
   const auto listener = reinterpret_cast<btkFunction*>(substitute);
   const int32_t key = pfa_notification_key();
   zem_notification_add(key, PFA_ASKS_CUR_DIR, listener, nullptr, nullptr);
-  EXPECT_EQ(pfa_get_cur_dir(), own);  // it names none
+  EXPECT_EQ(pfa_get_cur_dir(), own);  // the listener gives no other folder yet
   instead = a.get();
   EXPECT_EQ(pfa_get_cur_dir(), a.get());
   EXPECT_EQ(pfa_cur_dir_raw(), own);

@@ -19,7 +19,7 @@ using View = std::u16string_view;
 
 constinit std::atomic<bool> reportsVersions = true;
 
-// A text that grows at its end. Once something didn't fit it stays empty.
+// A text that grows at its end. If something doesn't fit, the text becomes empty and remains so.
 class Text {
  public:
   explicit Text(pfaText* buffer) : buffer_(*buffer) { clear(); }
@@ -70,13 +70,13 @@ class Text {
 void reportVersion(pfa* file) {
   const bool isUsual = file->version >= -2 && file->version <= 0;
   if (isUsual || run_mode_is_normal() || !reportsVersions || !pfa_in_pdm_location(file)) return;
-  reportsVersions = false;  // the report may write a name, too
+  reportsVersions = false;  // writing the report may call this function again
   dbg_err_crash("pfa_get_full_name_low", "%d on %s", file->version,
                 plat::ToUtf8(file->text).c_str());
   reportsVersions = true;
 }
 
-// `place` has the location of the file, or some of it.
+// Writes the file's name into `buffer`. `place` holds those parts of its location that are written.
 int32_t compose(pfa* file, pfa* place, pfaText* buffer, bool fold, int32_t pieces) {
   if (file->flags & PFA_LISTED) fold = false;
   Text text(buffer);
@@ -96,7 +96,7 @@ int32_t compose(pfa* file, pfa* place, pfaText* buffer, bool fold, int32_t piece
   return text.status();
 }
 
-// The location without the parts that aren't asked for.
+// Copies the file's location into `place`, without the parts that `pieces` doesn't ask for.
 int32_t takePlace(pfa* file, int32_t pieces, pfa* place) {
   int32_t status = pfa_copy_loc_parts(file, place);
   int32_t parts[3];
@@ -170,7 +170,7 @@ bool pfa_full_name_fits(pfa* file) {
   return pfaloc_is_local_filesystem(file) && pfa_get_full_name(file, name) == 0;
 }
 
-// ---- Also with pieces of the location
+// ---- Names with single pieces of the location
 
 int32_t pfa_get_file_name_mixed_case(pfa* file, int32_t pieces, pfaText& buffer, bool fold) {
   buffer[0] = 0;
@@ -211,7 +211,7 @@ int32_t pfa_get_file_name_masked(pfa* file, int32_t pieces, pfaNarrow& buffer) {
   return pfa_get_file_name_mixed_a(file, pieces, buffer, pfa_names_fold_case(file));
 }
 
-// ---- The same on every system
+// ---- Names that are the same on every system
 
 int32_t pfa_get_neutral_name(pfa* file, pfaText& buffer) {
   buffer[0] = 0;

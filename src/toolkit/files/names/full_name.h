@@ -1,9 +1,10 @@
-// Inside the library: how records change their place.
+// Inside the library: changing the location of a record.
 #pragma once
 
 #include <cstdint>
 
 struct pfa;
 
-// Gives a record another one's location, which takes what is attached away. All or nothing.
+// Gives `to` the location of `from`, and deletes the data that is attached to `to`. On failure `to`
+// is unchanged.
 int32_t pfaPutPlace(const pfa* from, pfa* to);

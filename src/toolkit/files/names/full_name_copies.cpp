@@ -5,7 +5,7 @@
 
 namespace {
 
-// The record, or null after giving it back.
+// Returns the record if `isGood`, else frees it and returns null.
 pfa* keepIf(bool isGood, pfa* file) {
   if (!isGood) pfa_free_value(file);
   return isGood ? file : nullptr;
@@ -61,7 +61,7 @@ int32_t pfa_copy_name_ext(pfa* from, pfa* to) {
   for (const int32_t part : {PFA_PART_NAME, PFA_PART_EXT}) {
     length += pfa_part_len(from, part) - pfa_part_len(to, part);
   }
-  if (length >= kPfaRoom) return PFA_E_INVALID_INPUT;  // half of it would name another file
+  if (length >= kPfaRoom) return PFA_E_INVALID_INPUT;  // a name that is cut would mean another file
   int32_t status = pfa_put_part(to, PFA_PART_EXT, u"");
   if (status == 0) status = pfa_copy_part(from, to, PFA_PART_NAME);
   if (status != 0) return status;

@@ -18,14 +18,16 @@ namespace {
 
 using View = std::u16string_view;
 
-// Takes each ".." away with the folder before it. The path begins at `root`, behind host and device.
+// Removes each ".." together with the folder before it. The path begins at `root`, behind host and
+// device. Fails if a ".." leads above the root.
 int32_t climb(std::u16string* text, size_t root) {
   wpath_collapse_dotdot(text->data() + root);
   text->resize(View(text->c_str()).size());
   return text->compare(root, 4, u"/../") == 0 ? PFA_E_ROOT_DIR : PFA_E_NO_ERROR;
 }
 
-// Where the path begins in `text`, the neutral one of a folder.
+// Finds where the path begins in `text`, the folder's name in the form that is the same on every
+// system.
 int32_t findRoot(pfa* dir, View text, size_t* root) {
   const size_t server = text.find(u"://");
   *root = server == View::npos ? 0 : std::min(text.find(u'/', server + 3), text.size());
@@ -41,7 +43,7 @@ int32_t findRoot(pfa* dir, View text, size_t* root) {
   return status;
 }
 
-// A drive or a computer alone: what belongs to it is written into the part for the folder.
+// For a `dir` that is only a drive or a computer, without a folder: `text` becomes the folder part.
 int32_t resolveInDrive(const pfa* dir, pfa* target, const char16_t* text) {
   pfa place;
   int32_t status = pfa_copy_loc_parts(dir, &place);
@@ -55,7 +57,7 @@ int32_t partOfPath(pfa* file) {
   return path;
 }
 
-// ---- From one to the other
+// ---- From one file to another
 
 bool haveSameRoot(pfa* dir, pfa* target) {
   if (dir->location != target->location) return false;
@@ -64,8 +66,8 @@ bool haveSameRoot(pfa* dir, pfa* target) {
   return pfa_has_part(dir, PFA_PART_LOC3) || !pfaloc_is_local_filesystem(dir);
 }
 
-// "../../x/" from "/a/b/c/" to "/a/x/". Folders that differ in case may both be there, so the way leads through the one
-// that is meant.
+// Returns the relative path between two folders: "../../x/" from "/a/b/c/" to "/a/x/". The
+// comparison respects case, since folders whose names differ only in case may both exist.
 std::u16string wayBetween(View from, View to) {
   std::u16string a(from);
   if (!a.ends_with(u'/')) a += u'/';
@@ -80,7 +82,7 @@ std::u16string wayBetween(View from, View to) {
 }
 
 int32_t nameInstead(pfa* target, pfaText& buffer) {
-  static_cast<void>(pfa_get_full_wname(target, buffer));  // empty when it fails
+  static_cast<void>(pfa_get_full_wname(target, buffer));  // empty if that fails
   return PFA_E_INVALID_NAME;
 }
 
@@ -90,7 +92,7 @@ bool areSameOrLocal(const pfa* a, const pfa* b, int32_t part, const char16_t* ow
   return pfa_part_compare_text_nocase(pfa_has_part(a, part) ? a : b, part, own, -1) == 0;
 }
 
-// C:x lies in the current folder of drive C.
+// Completes a name such as C:x, which is relative to the current folder of drive C.
 int32_t rootInDrive(pfa* file) {
   const char16_t letter = pfaPartView(file, PFA_PART_LOC2).front();
   const int32_t drive = pfafs_drive_number(letter);

@@ -161,7 +161,7 @@ TEST(RelativeNames, AsPeopleWriteThem) {
       {"C:/a/b/c/", "C:/a/x/y.txt", "../../x/y.txt"},
       {"C:/a/b/", "C:/a/b/c/d.txt", "./c/d.txt"},
       {"C:/a/b/", "C:/a/bc/", "../bc/"},
-      {"C:/a/B/", "C:/a/b/x", "../b/x"},  // both may be there
+      {"C:/a/B/", "C:/a/b/x", "../b/x"},  // both folders may exist
       {"C:/", "C:/x", "./x"},
       {"C:/a/", "C:/bolt.prt.3", "../bolt.prt.3"},
       {"C:/a/", "D:/a/x", "status 4"},
@@ -225,7 +225,8 @@ TEST(RelativeNames, FromAFolder) {
     pfaScratch found;
     int32_t status = pfa_descend(&dir, plat::ToUtf16(c.text).c_str(), &found);
     EXPECT_EQ(status == 0 ? fullName(&found) : "status " + std::to_string(status), c.result);
-    status = pfa_resolve_rel_text(&dir, &dir, plat::ToUtf16(c.text).c_str());  // in its own place
+    // Result and folder are the same record.
+    status = pfa_resolve_rel_text(&dir, &dir, plat::ToUtf16(c.text).c_str());
     EXPECT_EQ(status == 0 ? fullName(&dir) : "status " + std::to_string(status), c.result);
   }
 }

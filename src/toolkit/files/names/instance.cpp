@@ -11,7 +11,7 @@ namespace {
 
 using View = std::u16string_view;
 
-// "INSTANCE<GENERIC>", or an empty text when that is too long.
+// Makes "INSTANCE<GENERIC>", or an empty text if that is too long.
 void join(View instance, View generic, pfaText& name) {
   const size_t length = instance.size() + generic.size() + 2;
   name[0] = 0;

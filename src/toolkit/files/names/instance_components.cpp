@@ -5,7 +5,7 @@ namespace {
 
 using View = std::u16string_view;
 
-// Name, extension and versions, and for a folder its last name.
+// Stores name, extension and version. For a folder, `tail` holds its last name.
 void giveTail(const pfaTail& tail, bool splitsFamily, const pfaComponents& results) {
   View instance, name = tail.name;
   if (splitsFamily) pfaSplitFamily(tail.name, &instance, &name);
@@ -16,7 +16,8 @@ void giveTail(const pfaTail& tail, bool splitsFamily, const pfaComponents& resul
   if (results.version) *results.version = tail.version;
 }
 
-// The last name of C:\parts\bolts\, which is taken away. A root has none.
+// Cuts the last name off a folder such as C:\parts\bolts\ and returns it. Returns an empty text for
+// a root.
 View takeLastFolder(View* place) {
   if (place->empty()) return View();
   const size_t end = place->size() - 1;

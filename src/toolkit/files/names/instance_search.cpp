@@ -8,12 +8,13 @@
 
 namespace {
 
-// Searches `folder` for a record that lies nowhere yet.
+// Searches `folder` for the file of a record that has no location yet.
 bool isIn(pfa* folder, pfa* file, const char16_t* hint) {
   return pfa_is_valid(folder) && pfa_library_search(folder, file, hint) == 0;
 }
 
-// The other of the server's two spaces, when the folder lies in one.
+// If `folder` lies in one of the server's two spaces (workspace and common space), searches the
+// other one.
 bool isInOtherSpace(pfa* folder, pfa* file, const char16_t* hint) {
   pfaScratch other;
   return pfa_other_pdm_space(folder, &other) && isIn(&other, file, hint);

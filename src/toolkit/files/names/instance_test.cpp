@@ -78,8 +78,8 @@ TEST(Instances, GoWithTheirGenericModel) {
   EXPECT_NE(instance, owner.get());
 }
 
-// A location like the local disk, where instances have files of their own and other folders are searched. It claims
-// nothing but during a test.
+// A location like the local disk, except that instances have files of their own, and that other
+// folders are searched for them. It recognises names only while an object of this class exists.
 class Library {
  public:
   static constexpr int32_t kType = 13;

@@ -33,10 +33,10 @@ int32_t format_double_exp(double value, int32_t digits, char letter, bool forces
   const char* const end = std::to_chars(buffer, buffer + sizeof(buffer), value,
                                         std::chars_format::scientific, std::clamp(digits, 7, 14))
                               .ptr;
-  const std::string number(buffer, end - buffer);  // -1.2345600e-05
+  const std::string number(buffer, end - buffer);  // such as -1.2345600e-05
   std::string result = beginsWithComma ? "," : "";
   const size_t exponent = number.find('e');
-  if (exponent == number.npos) {  // not finite
+  if (exponent == number.npos) {  // infinity or not a number
     result += number;
   } else {
     std::string mantissa = number.substr(0, exponent);

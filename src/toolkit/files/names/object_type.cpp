@@ -36,7 +36,7 @@ constexpr int32_t kBeforeRegistered = 750000;
 struct Table {
   std::vector<obj_type*> byNumber, byExt;
   std::deque<obj_type> registered;
-  std::set<std::string> texts;  // of records that were registered or changed
+  std::set<std::string> texts;  // keeps the texts of types that were registered or changed
   bool isRelaxed = false;
 
   Table() {
@@ -51,13 +51,13 @@ struct Table {
     }
   }
   ~Table() {
-    for (obj_type& row : rows) {  // somebody may still ask
+    for (obj_type& row : rows) {  // other code may still read the rows after this
       if (row.flags & OBJ_TYPE_OWNS_EXT) row.ext = "";
       if (row.flags & OBJ_TYPE_OWNS_DESC) row.desc = "";
     }
   }
 
-  // Among equal extensions the rows come in their order, then what was registered.
+  // The order among equal extensions: built-in types in their order, then registered ones.
   static std::pair<bool, int64_t> rank(const obj_type* type) {
     const bool isRegistered = type->type > kBeforeRegistered;
     return {isRegistered, isRegistered ? type->type : type - rows};
@@ -82,11 +82,12 @@ struct Table {
   const char* keep(std::string text) { return texts.insert(std::move(text)).first->c_str(); }
 };
 
-constinit std::atomic<Table*> made = nullptr;  // until the module ends
+// Null before the first use and after the end of the module.
+constinit std::atomic<Table*> made = nullptr;
 
 Table& table() {
   if (Table* const known = made) return *known;
-  static std::mutex lock;  // the rows that it completes are there once
+  static std::mutex lock;  // so that only one thread completes the rows
   const std::lock_guard guard(lock);
   if (!made) {
     made = new Table;

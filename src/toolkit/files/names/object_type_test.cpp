@@ -41,12 +41,12 @@ TEST(ObjectTypes, AgreeWithAWalkThroughAll) {
   for (int32_t i = 0; i < count; i++) {
     const obj_type* type = search_by_type(types[i]);
     EXPECT_EQ(type->type, types[i]);
-    owners.emplace(type->ext, types[i]);  // the first one of each extension
+    owners.emplace(type->ext, types[i]);  // keeps the first type of each extension
   }
   for (const auto& [ext, type] : owners) {
     EXPECT_EQ(obj_type_from_narrow_ext(ext.c_str()), type) << ext;
   }
-  // Refined for the authors that share them, so they have to own their extensions.
+  // These types are refined by author, which needs them to own their extensions.
   for (const int32_t type : {122, 747, 819, 1051, 20005}) {
     EXPECT_EQ(obj_type_from_narrow_ext(obj_type_ext(type)), type);
   }
@@ -81,7 +81,8 @@ TEST(ObjectTypes, DISABLED_registration) {
   EXPECT_FALSE(obj_type_set_foreign(750001, false));
   xar_free(&before), xar_free(&after);
 
-  // A row behind another owner of the new extension, and back.
+  // Gives the type an extension that a type before it in the table owns, and then restores the old
+  // one.
   set_obj_type_ext(750001, "asm", nullptr, false);
   EXPECT_EQ(obj_type_from_narrow_ext("asm"), OBJ_TYPE_ASSEMBLY);
   EXPECT_EQ(obj_type_primary(750001), OBJ_TYPE_ASSEMBLY);

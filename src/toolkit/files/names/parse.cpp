@@ -22,7 +22,7 @@ void clearPlace(pfa* file) {
   }
 }
 
-// A new name in an old record. How its stream shall be read and where it is looked for stay.
+// Prepares a record for a new name. The encoding of its stream and the location type are kept.
 void forgetName(pfa* file) {
   pfa_release(file);
   file->tag = pfa::kTag;
@@ -43,7 +43,7 @@ int32_t putTail(pfa* file, const pfaTail& tail) {
   return PFA_E_NO_ERROR;
 }
 
-// Narrow text for a function of wide names.
+// Converts a narrow name and passes it to a function for wide names.
 template <class Parse>
 int32_t parseNarrow(const char* name, Parse parse) {
   char16_t wide[sizeof(pfaLongNarrow)];
@@ -51,7 +51,7 @@ int32_t parseNarrow(const char* name, Parse parse) {
   return parse(str_to_wstr(wide, name));
 }
 
-// A relative name belongs to the folder `base`, or to that of the file `base`.
+// Resolves a relative name against the folder `base`; if `base` is a file, against its folder.
 int32_t completeFrom(pfa* base, pfa* file) {
   pfaScratch folder;
   if (!pfa_is_dir(base)) {
@@ -69,7 +69,7 @@ int32_t completeFrom(pfa* base, pfa* file) {
 int32_t dm_allow_unusual_revision_chars(int32_t on) { return allowsUnusualRevisions.exchange(on); }
 int32_t pfa_allow_unusual_revision_chars() { return allowsUnusualRevisions; }
 
-// ---- The text as it stands
+// ---- Names without variables
 
 int32_t pfa_claim_location(pfa* file, const char16_t* name, int16_t* consumed, int32_t location,
                            int32_t excluded) {
@@ -117,11 +117,11 @@ int32_t pfa_w_parse_in_location(pfa* file, int32_t location, const char16_t* nam
                                 bool onlyLowerCase) {
   if (!file || !name || View(name).size() >= kPfaRoom) return PFA_E_INVALID_INPUT;
   if (pfa_is_open(file)) return PFA_E_NOT_ALLOWED;
-  pfaText text;  // the name may be the record's own
+  pfaText text;  // `name` may point into the record
   text[View(name).copy(text, kPfaRoom)] = 0;
   forgetName(file);
   const int32_t status = parsePlainText(file, location, text, mode, onlyLowerCase);
-  if (status != 0) forgetName(file);  // a piece of a name is another file's
+  if (status != 0) forgetName(file);  // a part of the name would mean another file
   return status;
 }
 
@@ -131,9 +131,10 @@ int32_t parse_to_pfa(pfa* file, int32_t location, const char* name) {
   });
 }
 
-// ---- Texts that a user typed
+// ---- Names that a user typed
 
-// Once the text is parsed: where a relative name lies, and whether it is a folder.
+// Completes the record after the text is parsed: resolves a relative name, and finds out whether it
+// is a folder.
 static int32_t settle(pfa* file, pfa* base, int32_t mode) {
   const bool isRelative = !pfa_is_rooted(file) && !pfafs_is_drive_relative(file);
   if (isRelative && pfa_has_location(base, nullptr)) {

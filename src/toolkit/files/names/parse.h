@@ -1,11 +1,11 @@
-// Inside the library: the steps in which a text becomes a record (files/names.h).
+// Inside the library: the steps of parsing a file name into a record (files/names.h).
 #pragma once
 
 #include <string_view>
 
 #include "toolkit/files/names.h"
 
-// ---- What follows the folder: name.ext.version, or name.ext|iteration
+// ---- The part after the folder: name.ext.version, or name.ext|iteration
 
 struct pfaTail {
   std::u16string_view name, ext, iteration;
@@ -14,64 +14,73 @@ struct pfaTail {
   bool isInstance = false;
 };
 
-// With `onlyLowerCase` names that would be folded are of no type.
+// With `onlyLowerCase`, a name with upper-case letters gets no type if files of that type are
+// written in lower case.
 pfaTail parse_name_ext_vers(std::u16string_view tail, bool onlyLowerCase);
 
-// A number of -32768 to 32767 without leading zeros. 0 for anything else.
+// Accepts -32768 to 32767 without leading zeros. Returns 0 for anything else.
 int16_t pfaVersionOfText(std::u16string_view text);
 
-// "INSTANCE<GENERIC>" in its two parts. False, and the whole name as the generic one, for any other name.
+// Splits "INSTANCE<GENERIC>" into its two names. For any other name, returns false, and `generic`
+// is the whole name.
 bool pfaSplitFamily(std::u16string_view name, std::u16string_view* instance,
                     std::u16string_view* generic);
 
-// A whole name without a record. With `mayBeFolder` the last name of "a/b/" is that of a folder.
 struct pfaNameParts {
   std::u16string_view folder;
   pfaTail tail;
 };
+// Splits a whole name without a record. With `mayBeFolder`, a name such as "a/b/" is the folder b
+// in "a/".
 int32_t pfa_parse_filename_tail(std::u16string_view name, bool mayBeFolder, pfaNameParts* parts);
 
-// Whether a '|' may have separators behind it, which are then the version's. The setter answers the value before.
+// Whether the text version after a '|' may contain separators. The setter returns the previous
+// value.
 int32_t dm_allow_unusual_revision_chars(int32_t on);
 int32_t pfa_allow_unusual_revision_chars();
 
-// ---- Where it is
+// ---- The location
 
-// Offers the name to a type, or with -1 to all but `excluded`. `consumed` gets how much of it is the location's; when
-// it is null all of it is. PFA_E_NOT_FOUND when nobody was asked.
+// Asks a location type whether it recognises the name, or with -1 all types except `excluded`.
+// `consumed` gets the length of the part that belongs to the location; if it is null, the whole
+// name does. PFA_E_NOT_FOUND: no type could be asked.
 int32_t pfa_claim_location(pfa* file, const char16_t* name, int16_t* consumed, int32_t location,
                            int32_t excluded);
 
-// ---- What it is
+// ---- The object type
 
-// By the extension. `length` is that of the name, 0 for one that is surely short enough; a restricted name has
-// characters that only some types allow.
+// Sets the type by the extension. `length` is that of the name, or 0 if it is certainly short
+// enough. `isRestricted`: the name contains characters that only some types allow.
 void pfa_type_from_ext(pfa* file, int32_t length, bool isRestricted);
 
 int32_t pfa_put_obj_type_low(pfa* file, int32_t type, bool lowerCase);
-int32_t pfa_classify(pfa* file);    // if nobody has looked yet
-int32_t pfa_reclassify(pfa* file);  // once more; a type that was known stays, unless it is a folder
-bool pfa_mark_instance_name(pfa* file);  // whether it is INSTANCE<GENERIC>
+int32_t pfa_classify(pfa* file);  // determines the type if that wasn't done before
+// Determines the type again; a known type is kept, unless it is a folder.
+int32_t pfa_reclassify(pfa* file);
+bool pfa_mark_instance_name(pfa* file);  // returns whether the name has the form INSTANCE<GENERIC>
 
-// An entry of `dir` has a bare name at first. A location may also answer a record that says where it lies.
+// Completes an entry that was read from `dir` and has only a name. The location may provide a
+// record with the entry's real place.
 [[nodiscard]] int32_t pfa_complete_dir_entry(pfa* dir, pfa* entry, bool isDir, bool tellsInstances);
 
-// pfa_w_parse_in_location for narrow text.
+// Same as pfa_w_parse_in_location, for narrow text.
 int32_t parse_to_pfa(pfa* file, int32_t location, const char* name);
 
-// ---- Texts that a user typed
+// ---- Names that a user typed
 
-// The same as in names.h, for relative names that belong to `base`, or to the folder of the file `base`.
+// Same as the functions in names.h. A relative name is resolved against `base`; if `base` is a
+// file, against its folder.
 int32_t pfa_parse_with_base(pfa* file, pfa* base, const char* name);
 int32_t pfa_w_parse_with_base(pfa* file, pfa* base, const char16_t* name);
 pfa* pfa_alloc_parsed_base(pfa* base, const char* name);
 int32_t pfa_parse_to_zem_file_private(pfa* file, pfa* base, const char* name, int32_t mode);
 
-// $NAME and ~ become their values. False, and the text as it was, when the result is too long.
+// Replaces $NAME and ~ by their values. If the result is too long, returns false and leaves the
+// text unchanged.
 bool pfa_substitute_name(pfaText& name);
-int32_t pfa_get_home_dir(pfa* file);  // PFA_E_ERROR when the environment doesn't tell it
+int32_t pfa_get_home_dir(pfa* file);  // PFA_E_ERROR when the environment doesn't define it
 
-// ---- The parts of a record, until it changes
+// ---- The parts of a record's name, as views that are valid until the record changes
 
 inline std::u16string_view pfaPartView(const pfa* file, int32_t part) {
   const pfa::Range range = file->parts[part];
@@ -82,7 +91,7 @@ inline int32_t pfaPutPart(pfa* file, int32_t part, std::u16string_view text) {
                           static_cast<int32_t>(text.size()), false);
 }
 
-// A text for a buffer that may be null, and has room.
+// Copies a text into a buffer that has enough room. `buffer` may be null.
 inline void pfaGive(std::u16string_view text, char16_t* buffer) {
   if (buffer) buffer[text.copy(buffer, text.size())] = 0;
 }

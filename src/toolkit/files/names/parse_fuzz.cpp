@@ -1,4 +1,4 @@
-// Damaged file names: foundation/fuzz/fuzz.h.
+// Fuzz test for parsing damaged file names; see foundation/fuzz/fuzz.h.
 #include "foundation/fuzz/fuzz.h"
 
 #include "platform/plat/text.h"
@@ -17,10 +17,10 @@ void check(bool holds, const char* what, View name) {
 }
 
 std::u16string nameOf(const std::string& bytes) {
-  return plat::ToUtf16(bytes.c_str());  // up to the first 0
+  return plat::ToUtf16(bytes.c_str());  // up to the first zero byte
 }
 
-// What was written reads as the same name.
+// Parses a name, writes it, and checks that parsing the result gives the same name.
 void parseWhole(const std::string& bytes) {
   const std::u16string name = nameOf(bytes);
   pfaScratch file, again;

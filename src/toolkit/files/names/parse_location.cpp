@@ -36,7 +36,7 @@ bool isOneOf(View text, std::initializer_list<View> texts) {
 
 struct Place {
   View host, device;
-  size_t folder = 0;  // where its text begins
+  size_t folder = 0;  // where the folder's text begins
 };
 
 View upTo(View name, size_t at, View ends) {
@@ -96,7 +96,7 @@ std::optional<Place> findPlaceByColon(View name, size_t colon) {
   return place;
 }
 
-// \\HOST\c$\dir: other shares aren't folders of a drive.
+// Parses \\HOST\c$\dir. Other network shares are refused, because they are no folders of a drive.
 std::optional<Place> findDriveShare(View name) {
   Place place;
   if (name.size() == 2) return place;
@@ -127,7 +127,7 @@ bool isThisComputer(View host) {
   return btk_computer_name(&name) && ascii_stricmp(name, plat::ToUtf8(host).c_str()) == 0;
 }
 
-// Appends to a caller's buffer: all pieces or none.
+// Appends all pieces to a buffer, or none if they don't fit.
 int32_t append(std::initializer_list<View> pieces, char16_t* buffer, int16_t* fill, uint32_t room) {
   size_t length = *fill;
   for (const View piece : pieces) length += piece.size();
@@ -137,14 +137,15 @@ int32_t append(std::initializer_list<View> pieces, char16_t* buffer, int16_t* fi
   return PFA_E_NO_ERROR;
 }
 
-// ---- Claims
+// ---- Recognising names
 
-// The folder's part of a text. `taken` is null when all of it is the folder's.
+// Sets the folder part from a text. `taken` gets the length of the folder in `text`; if it is null,
+// the whole text is the folder.
 int32_t claimFolder(pfa* file, View text, size_t* taken) {
   pfaText folder;
   View rest;
   if (taken) {
-    const size_t end = text.find_last_of(kSeparators) + 1;  // 0 without one
+    const size_t end = text.find_last_of(kSeparators) + 1;  // 0 without a separator
     rest = text.substr(end);
     const bool isOfFolder = rest == u"." || rest == u"..";
     *taken = isOfFolder ? text.size() : end;
@@ -215,9 +216,10 @@ int32_t claimStandardStream(pfa* file, const char16_t* text, const char16_t*, in
   return pfaPutPart(file, kDevice, kStdio);
 }
 
-// ---- Texts
+// ---- Writing names
 
-// A relative folder that would read as a host or a drive, such as "b:", gets a "." in front.
+// Whether a relative folder needs "./" in front, since a name such as "b:" would be read as a host
+// or a drive.
 bool needsMark(View folder) {
   const std::optional<Place> place = findPlace(folder, folder.find(u':'));
   return !place || place->folder != 0;
@@ -240,7 +242,8 @@ int32_t writeFileSystem(pfa* file, char16_t* buffer, int16_t* fill, uint32_t roo
                 fill, room);
 }
 
-// Where a host or device ends and no '/' follows there is a '|'.
+// Writes the folder in the form that is the same on every system. A relative folder after a host or
+// device begins with '|' instead of '/'.
 int32_t writeNeutralFolder(pfa* file, bool hasPlace, char16_t* buffer, int16_t* fill,
                            uint32_t room) {
   pfaText folder = {};
@@ -288,7 +291,7 @@ int32_t hostPart(pfa*) { return kHost; }
 int32_t devicePart(pfa*) { return kDevice; }
 int32_t folderPart(pfa*) { return kFolder; }
 
-// ---- What a root lies in
+// ---- The parent of a root folder
 
 bool isBelowRoot(pfa* file) { return pfaPartView(file, kFolder).size() > 1; }
 
@@ -381,11 +384,13 @@ int32_t pfaTidyFolder(View text, pfaText& folder) {
   for (size_t i = 0; i < text.size(); i++) {
     const bool beginsName = i == 0 || isSeparator(i - 1);
     if (beginsName && text[i] == u'.' && isSeparator(i + 1)) {
-      while (isSeparator(i + 1)) i++;  // what follows belongs to this folder, not to the root
+      // Skips the "." with its separators, so that a name after it isn't taken for one below the
+      // root.
+      while (isSeparator(i + 1)) i++;
     } else if (!isSeparator(i)) {
       folder[fill++] = text[i];
     } else if (fill < 2 || folder[fill - 1] != u'/' || folder[fill - 2] == u':') {
-      folder[fill++] = u'/';  // two of them may begin a path, or follow what says who serves it
+      folder[fill++] = u'/';  // keeps a second '/' at the start of a path, and after a ':'
     }
   }
   if (fill > 0 && folder[fill - 1] != u'/') folder[fill++] = u'/';
@@ -401,7 +406,7 @@ bool wpath_collapse_dotdot(char16_t* path) {
     const size_t end = std::min(View(path, length).find(u'/', i), length - 1) + 1;
     View name(path + i, end - i);
     if (name.ends_with(u'/')) name.remove_suffix(1);
-    const View before(path, fill ? fill - 1 : 0);  // without its '/'
+    const View before(path, fill ? fill - 1 : 0);  // without the '/' at its end
     const size_t last = before.rfind(u'/') + 1;
     const View parent = before.substr(last);
     const bool isFolder = !parent.empty() && parent != u"." && parent != u"..";

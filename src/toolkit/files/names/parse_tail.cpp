@@ -15,7 +15,7 @@ bool isLowerCase(View text) {
   return std::all_of(text.begin(), text.end(), [](char16_t c) { return btk_towlower(c) == c; });
 }
 
-// Type and instance mark of a tail whose pieces are known.
+// Determines the object type of a split name, and whether it is the name of an instance.
 void findType(pfaTail* tail, bool onlyLowerCase) {
   if (tail->name.empty() || tail->ext.empty()) return;
   pfaText ext;
@@ -39,7 +39,8 @@ void findType(pfaTail* tail, bool onlyLowerCase) {
   tail->objectType = type;
 }
 
-// Where the iteration's '|' is. Two in a row are characters of the name, and so is each one behind them.
+// Positions of the separators. `bar` is the '|' before a text version. Two '|' in a row belong to
+// the name, and so does every later one.
 struct Marks {
   size_t bar = kNone, dot = kNone, dotBefore = kNone;
 };
@@ -93,7 +94,7 @@ bool pfaSplitFamily(View name, View* instance, View* generic) {
 pfaTail parse_name_ext_vers(View text, bool onlyLowerCase) {
   pfaTail tail;
   Marks marks = findMarks(text);
-  size_t end = text.size();  // of name and extension
+  size_t end = text.size();  // end of name and extension
   if (marks.bar < text.size() - 1) {
     tail.iteration = text.substr(marks.bar + 1);
     end = marks.bar;

@@ -39,7 +39,7 @@ TEST(ParseNames, WhatFollowsTheFolder) {
       {"a.prt.0", "a.prt", "0", "", 0, OBJ_TYPE_PLAIN},
       {"a.prt.32768", "a.prt", "32768", "", 0, OBJ_TYPE_PLAIN},
       {"a.prt.-32768", "a", "prt", "", -32768, OBJ_TYPE_PART},
-      {"a.b.prt.12", "a.b", "prt", "", 12, OBJ_TYPE_PLAIN},  // models' names have no dots
+      {"a.b.prt.12", "a.b", "prt", "", 12, OBJ_TYPE_PLAIN},  // names of models contain no dots
       {"a.3", "a", "", "", 3, OBJ_TYPE_PLAIN},
       {".profile", ".profile", "", "", 0, OBJ_TYPE_PLAIN},
       {".3", ".3", "", "", 0, OBJ_TYPE_PLAIN},
@@ -178,7 +178,7 @@ TEST(ParseNames, OtherComputersAndLongNamesAreRefusedWhole) {
       {"\\\\elsewhere\\share\\f", false},
       {std::string(259, 'a'), true},
       {std::string(260, 'a'), false},
-      {folder + std::string(52, 'b') + "/", true},  // with the extension of folders
+      {folder + std::string(52, 'b') + "/", true},  // the part for the extension holds "DIR"
       {folder + std::string(53, 'b') + "/", false},
   };
   for (const auto& [name, isTaken] : cases) {
@@ -256,10 +256,10 @@ TEST(ParseNames, AFolderBecomesAFileAndBack) {
   ASSERT_EQ(parseText(&file, "C:/a/b/"), 0);
   EXPECT_EQ(pfa_put_obj_type(&file, OBJ_TYPE_PART), 0);
   EXPECT_EQ(fullName(&file), "C:\\a\\b.prt");
-  EXPECT_EQ(pfa_put_obj_type(&file, 1005), PFA_E_INVALID_INPUT);  // has no extension
+  EXPECT_EQ(pfa_put_obj_type(&file, 1005), PFA_E_INVALID_INPUT);  // type 1005 has no extension
   EXPECT_EQ(file.objectType, OBJ_TYPE_PART);
 
-  // What can't be done leaves the name as it was.
+  // A change that fails leaves the name as it was.
   const std::string longName = "C:\\" + std::string(200, 'a') + "\\" + std::string(53, 'b');
   ASSERT_EQ(parseText(&file, longName), 0);
   EXPECT_NE(pfa_put_obj_type(&file, OBJ_TYPE_DIR), 0);

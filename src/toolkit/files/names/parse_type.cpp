@@ -10,7 +10,7 @@ namespace {
 
 using View = std::u16string_view;
 
-// The name of a record, to be put back when a change fails half-way.
+// Remembers the name of a record, to restore it when a change fails.
 class NameKeeper {
  public:
   explicit NameKeeper(pfa* file) : file_(file), before_(*file) {}
@@ -25,7 +25,7 @@ class NameKeeper {
 
  private:
   pfa* file_;
-  const pfa before_;  // what it attaches stays the file's
+  const pfa before_;  // a plain copy; attached data still belongs to the file
 };
 
 int32_t typeOfExt(const pfa* file) {
@@ -36,7 +36,7 @@ int32_t typeOfExt(const pfa* file) {
   return isOther ? int32_t{OBJ_TYPE_PLAIN} : type;
 }
 
-// Of INSTANCE<GENERIC>; OBJ_TYPE_PLAIN for any other name.
+// The type of a file named INSTANCE<GENERIC>; OBJ_TYPE_PLAIN for any other name.
 int32_t typeOfInstance(const pfa* file) {
   const int32_t type = typeOfExt(file);
   View instance, generic;
@@ -56,7 +56,8 @@ bool hasRestrictedName(const pfa* file) {
          name_has_invalid_char_cur(name);
 }
 
-// C:\parts\bolt\ becomes the file C:\parts\bolt. A model's name is shorter than others.
+// Turns the folder C:\parts\bolt\ into the file C:\parts\bolt. Fails if the name is too long for a
+// model.
 int32_t dirToFileName(pfa* file, int32_t type) {
   constexpr size_t kLongestModelName = 31;
   int32_t part = -1, start = 0, end = 0;
@@ -72,7 +73,8 @@ int32_t dirToFileName(pfa* file, int32_t type) {
   return status != 0 ? status : pfaPutPart(file, PFA_PART_NAME, name);
 }
 
-// C:\parts\bolt becomes C:\parts\bolt\, spelt the same way.
+// Turns the file C:\parts\bolt into the folder C:\parts\bolt\, without changing the case of its
+// name.
 int32_t fileToDir(pfa* file) {
   pfaText name;
   int32_t status = pfa_get_full_name_low(file, name, false, PFA_WHOLE_FILE);

@@ -8,9 +8,10 @@
 
 namespace {
 
-constexpr size_t kMostBytes = 4 * kPfaRoom;  // with the end
+constexpr size_t kMostBytes = 4 * kPfaRoom;  // with the terminating zero
 
-// Each $NAME up to a separator, a '.' or a ']'. What isn't set stays as it is, and values aren't searched again.
+// Replaces each $NAME; the variable's name ends at a separator, a '.' or a ']'. Unknown variables
+// are left unchanged. Values are not searched for further variables.
 bool replaceVariables(std::string* text) {
   std::string result;
   for (size_t at = 0; at < text->size();) {

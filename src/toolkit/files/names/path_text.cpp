@@ -54,7 +54,7 @@ std::u16string versionText(int32_t version) {
   return version == 0 ? u"" : plat::ToUtf16("." + std::to_string(version));
 }
 
-// With its separator. "" when nobody knows such a folder.
+// The folder with a separator at its end. "" if no location recognises it.
 std::u16string wholeFolder(std::u16string_view folder, int32_t location) {
   if (folder.empty() || isDelimiter(folder.back())) return std::u16string(folder);
   pfaScratch record;
@@ -200,7 +200,7 @@ bool find_last_delim_w(const char16_t* path, const char16_t** position, bool tak
 
 const char* path_tail(const char* path) {
   if (!*path) return nullptr;
-  return path + (std::string_view(path).find_last_of("|\\/") + 1);  // 0 without one
+  return path + (std::string_view(path).find_last_of("|\\/") + 1);  // 0 without a separator
 }
 
 bool path_relative_to_dir(const char* folder, const char* path, const char** rest) {
@@ -263,7 +263,7 @@ int32_t split_version_number(const char* source, char* path) {
   } else if (dot != text.npos && dot >= lastName(ViewOf<char>(text))) {
     const std::string digits = text.substr(dot + 1);
     const bool isNumber = digits.find_first_not_of("0123456789") == digits.npos;
-    if (isNumber && digits.size() < 10) {  // more aren't a version's
+    if (isNumber && digits.size() < 10) {  // a longer number can't be a version
       version = atoi(digits.c_str());
       text.resize(dot);
     }
@@ -278,7 +278,7 @@ int32_t path_without_drive_w(char16_t* wide, const char* path) {
   return 0;
 }
 
-// ---- Bytes
+// ---- Characters
 
 void path_bars_to_separators(char* path, int32_t mode) {
   if (mode != BTK_DELIMITER_SLASH && mode != BTK_DELIMITER_BACKSLASH) return;

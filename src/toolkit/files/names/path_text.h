@@ -1,77 +1,87 @@
-// Texts of paths and file names: joining them, their separators, and what is cut off their ends.
+// Working with paths as texts: joining them, adding and removing separators, cutting off versions
+// and extensions.
 //
-// Both '\' and '/' separate, new separators are '\'. Where the result goes is the caller's: it may be the source, and a
-// path has room for 260 characters with its 0. Answers tell whether something was done.
+// Both '\' and '/' are separators; new ones are written as '\'. The caller provides the buffer for
+// the result, which may be the source text; buffers for paths need room for 260 characters.
+// Functions that return bool tell whether they did something.
 //
-// Names with versions: versioned_name.h. Paths that are only text: names/backslash_paths.h.
+// Names with versions: versioned_name.h. Paths with only '\': names/backslash_paths.h.
 #pragma once
 
 #include <cstdint>
 #include <string>
 #include <string_view>
 
-// ---- Putting names together. Nothing is cut: false, and an empty text, for 260 characters or more
+// ---- Joining names. A result of 260 characters or more isn't cut: the functions return false,
+// with an empty text
 
-// C:\work and bolt, prt, 3 make C:\work\bolt.prt.3. `location` is the folder's type, -1 for any. Name and extension may
-// be null; version 0 is none.
+// Joins the folder C:\work with bolt, prt and 3 to C:\work\bolt.prt.3. `location` is the location
+// type of the folder, -1 for any. Name and extension may be null; version 0 means none.
 bool cat_path_name(const char16_t* folder, int32_t location, const char16_t* name,
                    const char16_t* ext, int32_t version, char16_t* path);
 bool cat_path_name_noext(const char16_t* folder, int32_t location, const char16_t* name,
                          int32_t version, char16_t* path);
 bool cat_name_ext_version_a(const char* name, const char* ext, int32_t version, char* path);
 
-// \\HOST\c$\work\bolt.prt.3, or c:\work\bolt.prt.3 without a host. Drive and folder are the current ones when they are
-// null or empty.
+// Makes \\HOST\c$\work\bolt.prt.3, or c:\work\bolt.prt.3 without a host. A null or empty drive or
+// folder stands for the current one.
 bool zem_cat_full_path_name(const char16_t* host, const char16_t* drive, const char16_t* folder,
                             const char16_t* name, int32_t version, char16_t* path);
 
-// Inside the library: the last two, which may be empty, with a separator at the end. False when they are too long.
+// Inside the library: completes a drive and a folder, which may be empty and then stand for the
+// current ones. `place` gets a separator at the end. False when the result is too long.
 bool btkWholePlace(std::u16string_view device, std::u16string_view folder, std::u16string* drive,
                    std::u16string* place);
 
-// "a" and "b" make "a\b". The first one drops blanks in front of them, and what follows the next one.
+// Join "a" and "b" to "a\b". join_path_trimmed uses only the first word of each text.
 bool join_path_trimmed(const char* first, const char* second, char* path);
 bool join_path(const char* first, const char* second, char* path);
 
-// ---- The separator at the end
+// ---- The separator at the end of a path
 
-// `room` is -1 for any length; a path of `room` - 1 characters is full.
+// Adds a separator if there is none. `room` is the size of the buffer, or -1 if it is large enough.
 bool add_dir_delim(char* path, int32_t room, char delimiter, bool allowsEmpty);
 bool add_dir_delim_w(char16_t* path, int32_t room, char16_t delimiter, bool allowsEmpty);
-bool strip_dir_delim(char* path, bool keepsRoot);  // "C:\" stays
+bool strip_dir_delim(char* path, bool keepsRoot);  // with `keepsRoot`, "C:\" is left unchanged
 bool strip_dir_delim_w(char16_t* path, bool keepsRoot);
 
-// ---- Looking into a path
+// ---- Searching in a path
 
-// The last separator, which may be a ':', or what comes after it; the path itself without one.
+// Finds the last separator, or with `after` the text behind it. `takesColon`: a ':' counts as
+// separator. Without a separator, `position` is the start of the path.
 bool find_last_delim(const char* path, const char** position, bool takesColon, bool after);
 bool find_last_delim_w(const char16_t* path, const char16_t** position, bool takesColon,
                        bool after);
-const char* path_tail(
-    const char* path);  // behind the last separator or '|'; null for an empty text
+// Returns the text after the last separator or '|'; null for an empty text.
+const char* path_tail(const char* path);
 
-// What of the path follows the folder, which has no separator at its end. Drives don't count.
+// Whether `path` lies in `folder`, which has no separator at the end. `rest` gets the part of the
+// path after the folder. Drives are ignored.
 bool path_relative_to_dir(const char* folder, const char* path, const char** rest);
 
-bool name_has_forbidden_char(const char* name);  // \ / : * ? " < > |
+bool name_has_forbidden_char(const char* name);  // one of \ / : * ? " < > |
 
 // ---- Changing the last name of a path
 
 bool lower_last_component_w(const char16_t* source, char16_t* path);
-// Cut off at the second dot: a.prt.3 becomes a.prt. A dot in front is a part of the name.
+// Cut the name off at its second dot: a.prt.3 becomes a.prt. A dot at the start of the name doesn't
+// count.
 bool strip_version_w(const char16_t* source, char16_t* path);
 bool path_strip_version(const char* source, char* path);
-bool strip_extensions(const char* source, char* path);  // at the first dot, also one in front
+// Cut the name off at its first dot, even if that is at the start of the name.
+bool strip_extensions(const char* source, char* path);
 bool strip_extensions_w(const char16_t* source, char16_t* path);
-// Takes a number of digits behind the last dot away and answers it, or 0. A separator at the end goes, too.
+// Removes a version number after the last dot and returns it; 0 if there is none. If the path ends
+// with a separator, removes only that.
 int32_t split_version_number(const char* source, char* path);
 
-int32_t path_without_drive_w(char16_t* wide,
-                             const char* path);  // without the first two characters; 0
+// Copies a path without its first two characters. Always returns 0.
+int32_t path_without_drive_w(char16_t* wide, const char* path);
 
-// ---- Bytes
+// ---- Characters
 
 void path_bars_to_separators(char* path, int32_t mode);  // btkDelimiterMode
-// White space at the ends of a text of `length` bytes, which needs no 0.
+// Remove white space at the end or start of a text of `length` bytes, which needs no terminating
+// zero.
 bool str_trim_right(char* text, int32_t length);
 bool str_trim_left(char* text, int32_t length);

@@ -1,4 +1,5 @@
-// Small questions about files that are named by a text or a record. Names: versioned_name.h.
+// Helpers for files that are given by name or record: checks, deleting, sizes as text. For names
+// alone see versioned_name.h.
 #pragma once
 
 #include <cstdint>
@@ -6,28 +7,32 @@
 
 struct pfa;
 
-// Version 1 stands for a file without a version, too: then the record has version 0 afterwards.
+// Whether the file exists. For version 1, a file without a version number counts, too; the record
+// then gets version 0.
 bool pfa_exists_or_unversioned(pfa* file);
-// Also with any extension, when the name has none.
+// Whether a file exists that isn't a folder. A name without extension matches files with any
+// extension.
 bool file_exists_not_dir(const char* name);
-// `found` gets the name of an open file, which has less than 260 characters.
+// Opens a file for reading; `found` gets its name. Fails for names of 260 characters or more.
 FILE* try_open_for_read(const char16_t* name, char16_t* found);
 
-// Whether there is room for it where it is. If not, `size` tells how much it takes; 0 when nobody knows.
+// Whether the file's folder has room for another copy of the file. If not, `size` gets the file's
+// size, or 0 if that is unknown.
 bool file_fits_in_dir(pfa* file, int64_t* size);
 
-// The file that is spelt so, else one in another case. A name without a version means the newest one, unless it
-// `isExact`. 0, or the status of the deletion.
+// Deletes the file with exactly this name, or else one whose name differs in case. A name without a
+// version means the newest version, unless `isExact`. Returns 0, or the status of the failure.
 int32_t delete_file_w(const char16_t* name, bool toLowerCase, bool isExact);
-int32_t delete_file_exact_quiet(const char16_t* name);  // 0
+int32_t delete_file_exact_quiet(const char16_t* name);  // always returns 0
 int32_t delete_file_exact(const char16_t* name);
 int32_t delete_file_latest(const char16_t* name);
 
-void size_text(uint64_t size, char* text);  // "12 Kbytes"
-// What the system is, in at most 64 units with the 0; answers their number.
+void size_text(uint64_t size, char* text);  // such as "12 Kbytes"
+// Writes a description of the operating system, of at most 64 characters with the terminating zero.
+// Returns its length with that zero.
 int32_t system_signature_w(char16_t* text);
 
-// ---- A variable that owns a block of malloc, or null
+// ---- A pointer variable that owns a block allocated with malloc, or is null
 
 void** heap_ptr_init(void** variable);
 void** heap_ptr_init_with(void** variable, void* block);

@@ -33,7 +33,7 @@ TEST(PathTexts, AreJoinedOrRefusedWhole) {
     EXPECT_TRUE(cat_path_name(c.folder, -1, c.name, c.ext, c.version, path));
     EXPECT_EQ(narrow(path), c.path);
   }
-  // A version that was dropped would name another file.
+  // If the version were dropped, the name would mean another file.
   const std::u16string name(258, 'a');
   EXPECT_TRUE(cat_path_name(u"", -1, name.c_str(), nullptr, 0, path));
   EXPECT_FALSE(cat_path_name(u"", -1, name.c_str(), nullptr, 3, path));

@@ -73,7 +73,7 @@ int32_t pfa_free_zem_file(pfa** variable) {
   if (pfa_has_flag(file, PFA_SUBSTITUTE)) dbg_err_crash(__func__, "Has substitute stream");
   tell(__func__, "Freeing pfa at: %x\n", file);
   if (pfaIsTraced()) pfa_mem_debug(file, false);
-  pfa_free_stream(&file->stream);  // of a file that wasn't opened after pfa_put_ool_handling
+  pfa_free_stream(&file->stream);  // exists even for a closed file after pfa_put_ool_handling
   pfa_release(file);
   freemem_and_null(variable);
   return PFA_E_NO_ERROR;
@@ -149,7 +149,7 @@ pfa* pfa_duplicate(const pfa* file) {
   return copy;
 }
 
-// ---- Flags, and what others keep
+// ---- Flags and attached data
 
 bool pfa_set_instance_name_flag(pfa* file, bool on) {
   const bool before = pfa_is_instance_name(file);

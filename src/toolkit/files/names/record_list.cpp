@@ -13,7 +13,7 @@ namespace {
 
 struct Entry {
   const pfa* file;
-  std::u16string name;  // when it was freed
+  std::u16string name;  // set when the record is freed
   bool isLive;
 };
 

@@ -13,7 +13,7 @@
 
 namespace {
 
-// Null when `fill` fails.
+// Allocates a record and calls `fill` with it. Returns null when `fill` fails.
 template <class Fill>
 pfa* allocate(bool keepsCase, Fill fill) {
   pfa* file = nullptr;
@@ -28,7 +28,7 @@ int32_t parseText(pfa* file, const char* name) {
 
 }  // namespace
 
-// ---- By a name
+// ---- Records for names
 
 pfa* pfa_alloc_parsed(const char* name) { return pfa_alloc_parsed_base(nullptr, name); }
 pfa* pfa_alloc_parsed_w(const char16_t* name) { return pfa_alloc_parsed_base_w(nullptr, name); }
@@ -92,7 +92,7 @@ pfa* pfa_alloc_and_open_auto(const char* name, int32_t flags, int32_t permission
   return pfa_alloc_and_open(name, flags, permission, PFA_AUTOMATIC);
 }
 
-// ---- Around a stream of the system
+// ---- Records for C streams
 
 int32_t pfa_attach_stream(pfa* file, FILE* stream) {
   const bool isLocal =

@@ -63,7 +63,7 @@ TEST(FileRecord, PartsStayApartWhateverIsWritten) {
         std::copy_n(otherParts.begin(), 3, wanted.begin());
         status = pfa_copy_loc_parts(&other, &file);
         break;
-      case 3:  // from its own text
+      case 3:  // a piece of the record's own text
         wanted[part] = parts[0] + parts[1];
         status = pfa_put_part_len(&file, part, file.text, file.parts[1].end, true);
         break;
@@ -112,7 +112,8 @@ TEST(FileRecord, PartsAreComparedAndSearched) {
   EXPECT_TRUE(pfa_part_is_prefix(&a, &b, PFA_PART_LOC3));
   EXPECT_FALSE(pfa_part_is_prefix(&b, &a, PFA_PART_LOC3));
   EXPECT_TRUE(pfa_part_contains(&b, u"aba/", PFA_PART_LOC3));
-  EXPECT_FALSE(pfa_part_contains(&b, u"aba/a", PFA_PART_LOC3));  // of the next part
+  // The last character belongs to the next part.
+  EXPECT_FALSE(pfa_part_contains(&b, u"aba/a", PFA_PART_LOC3));
   char16_t unit = 0;
   EXPECT_EQ(pfa_part_last_char(&a, PFA_PART_NAME, &unit), 0);
   EXPECT_EQ(unit, u'c');
@@ -143,7 +144,7 @@ TEST(FileRecord, SplicingRefusesWhatDoesntFit) {
   EXPECT_EQ(length, 7);
 }
 
-// ---- What is kept with a record
+// ---- Data attached to a record
 
 struct Note {
   std::string text;
@@ -326,7 +327,7 @@ TEST(FileRecord, DISABLED_TheListTellsWhatWasFreedTwice) {
   EXPECT_EQ(note(&file, false), "");
   EXPECT_NE(note(&file, false).find("freeing bolt, now bolt"), std::string::npos);
 }
-TEST(FileRecord, TheListTellsWhatWasFreedTwice) {  // it is kept until the process ends
+TEST(FileRecord, TheListTellsWhatWasFreedTwice) {  // the list exists until the process ends
   const auto child = runChild("FileRecord.DISABLED_TheListTellsWhatWasFreedTwice");
   EXPECT_EQ(child.status, 0) << child.output;
 }

@@ -34,7 +34,7 @@ const char* nameOf(int32_t method) { return kPfaMethods[method].name.data(); }
 
 int32_t noAccess(pfa*, int32_t, int32_t) { return 0; }
 
-// The lock is kept when it worked.
+// Opens a row for registration. On success the registry stays locked until the row is closed.
 template <class Check>
 int32_t openRow(const char* routine, int32_t type, Check isAllowed) {
   if (!isType(type) || type == PFA_NO_LOCATION) {
@@ -74,7 +74,8 @@ bool canInherit(const char* routine, int32_t type, int32_t from) {
   return false;
 }
 
-// The first to ask for any type brings them in, so that others can inherit from them.
+// Registers the location types of this library. Called before the first access to the table, so
+// that other types can inherit from them.
 void registerOwnTypes() {
   btkCallOnce(
       &ownTypes, nullptr,
@@ -91,7 +92,7 @@ bool hasMethod(int32_t type, int32_t method) {
 
 }  // namespace
 
-// ---- Registration
+// ---- Registering
 
 int32_t pfa_loc_register_setup(int32_t type) {
   if (type == PFA_NO_LOCATION) {
@@ -167,7 +168,7 @@ int32_t pfa_location_unregister(int32_t type) {
   return 1;
 }
 
-// ---- Looking up
+// ---- Finding functions
 
 int32_t pfaloc_get_func_low(int32_t type, int32_t method, int32_t call, pfaFunction* function) {
   if (!isMethod(method)) {
@@ -215,7 +216,7 @@ pfa_stream* pfaStreamOf(pfa* file) {
 
 bool pfaIsTraced() { return run_mode_active(9998); }
 
-// ---- Calls with two streams, and with one that may be missing
+// ---- Calls with the streams of two files
 
 int32_t pfaloc_call_FLFLPP(pfa* file, pfaMethod method, pfa* other, const void* a, void* b) {
   pfaFunction function = nullptr;
@@ -245,7 +246,7 @@ int32_t pfaloc_call_FLFIIIPPP(pfa* file, pfaMethod method, pfa* other, int32_t a
   return status;
 }
 
-// ---- Questions
+// ---- Queries
 
 int32_t pfaloc_type_registered(int32_t type) {
   registerOwnTypes();

@@ -77,7 +77,8 @@ bool pfa_loc_is_transient(pfa* file) {
 int32_t pfa_loc_get_versioning(pfa* file) { return pfaloc_call_F(file, PfaLocGetVersioning); }
 
 bool pfa_loc_versioning_on(pfa* file) {
-  return pfa_is_valid(file) && (pfa_loc_get_versioning(file) & 1);  // also of PFA_NO_METHOD
+  // True for PFA_NO_METHOD as well, whose lowest bit is set.
+  return pfa_is_valid(file) && (pfa_loc_get_versioning(file) & 1);
 }
 
 bool pfa_loc_is_logical_offline(pfa* file) { return answersZero(file, PfaLocIsLogicalOffline); }

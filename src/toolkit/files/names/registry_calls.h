@@ -1,27 +1,28 @@
-// Inside the library: questions to a file's location that need more than a call (location_call.h).
+// Inside the library: queries to a file's location that need more than a single call
+// (location_call.h).
 //
-// A location without the method answers PFA_NO_METHOD, unless it says otherwise here. What the
-// untyped arguments are is a matter between the location and its callers.
+// They return PFA_NO_METHOD if the location doesn't have the method, unless a comment says
+// otherwise. The meaning of untyped arguments is up to the location and its callers.
 #pragma once
 
 #include "toolkit/files/pfa.h"
 
-// ---- What kind of location
+// ---- The kind of location
 
 bool pfaloc_is_type(const pfa* file, int32_t type);
-bool pfaloc_is_type_effective(pfa* file,
-                              int32_t type);  // also of the file that one in session stands for
+// Like pfaloc_is_type, but for a model in session also checks the file that it stands for.
+bool pfaloc_is_type_effective(pfa* file, int32_t type);
 bool pfaloc_is_local_filesystem(pfa* file);
 
-bool pfa_loc_case_sensitive(pfa* file);  // true without the method
+bool pfa_loc_case_sensitive(pfa* file);  // true if the location doesn't have the method
 bool pfa_loc_is_transient(pfa* file);
 int32_t pfa_loc_get_versioning(pfa* file);
-bool pfa_loc_versioning_on(pfa* file);  // true without the method
+bool pfa_loc_versioning_on(pfa* file);  // true if the location doesn't have the method
 bool pfa_loc_is_logical_offline(pfa* file);
 bool pfa_loc_disallows_draxon(pfa* file);
 bool pfa_is_remote_mounted(pfa* file);
 
-// ---- Folders with columns
+// ---- Folders that are shown with columns
 
 int32_t pfa_dir_allowed_disp_modes(pfa* dir, void* a, void* b);
 int32_t pfa_dir_num_detail_columns(pfa* dir, void* count);
@@ -31,48 +32,53 @@ int32_t pfa_dir_get_entry_info(pfa* dir, pfa* entry, int32_t a, int32_t b, int32
                                void* e, void* f);
 int32_t pfa_dir_rls_entry_info(pfa* dir, void* info);
 bool pfa_dir_has_detail_configs(pfa* dir, void* a, void* b);
-// The first two become arrays of pointers, for xar_free.
+// `a` and `b` become arrays of pointers, which the caller frees with xar_free.
 int32_t pfa_dir_get_detail_configs(pfa* dir, void*** a, void*** b, void* c, void* d);
 int32_t pfa_dir_set_detail_config(pfa* dir, void* a, void* b);
-int32_t pfaloc_free_detail_config_data(void* (&perType)[PFA_LOCATION_TYPES]);  // null: none
+// Frees the data of all location types. `perType` has one element for each; null: no data.
+int32_t pfaloc_free_detail_config_data(void* (&perType)[PFA_LOCATION_TYPES]);
 
 // `names` becomes an array of new texts.
 int32_t pfa_dir_get_categories_for_type(pfa* dir, int32_t a, int32_t objectType, int32_t b,
                                         char16_t*** names, int32_t* flag);
 
-// ---- What is shown of a file
+// ---- How a file is presented to the user
 
-// Outputs may be null; each has room for 1040 bytes.
+// Output pointers may be null; otherwise each needs room for 1040 bytes.
 int32_t pfa_get_ui_info(pfa* file, pfa* other, void* a, void* b, void* c, void* d);
 int32_t pfa_get_icon_paths(pfa* file, void* a, void* b);
 bool pfa_get_2nd_content_msg(pfa* file, void* a, void* b, int32_t* count, void* c, void* d);
 
-// ---- Transactions and what a location keeps
+// ---- Transactions, and data that a location keeps
 
-int32_t pfa_get_transaction_owner(pfa* file, pfa* owner);  // PFA_E_NOT_FOUND without the method
+// Returns PFA_E_NOT_FOUND if the location doesn't have the method.
+int32_t pfa_get_transaction_owner(pfa* file, pfa* owner);
 int32_t pfa_close_transaction(pfa* file, int32_t transaction, int32_t* count, void** messages);
 int32_t pfa_txn_msg_get_info(int32_t location, void* message, void* a, void* b, void* c);
 int32_t pfa_txn_msg_free(int32_t location, void* message);
-void pfa_txn_msgs_free(int32_t location, int32_t count, void** messages);  // and their block
+// Frees the messages and the array.
+void pfa_txn_msgs_free(int32_t location, int32_t count, void** messages);
 
-int32_t pfa_set_content_hints(pfa* file, void* const* hints);  // no call without a first hint
+// Does nothing unless the first hint is set.
+int32_t pfa_set_content_hints(pfa* file, void* const* hints);
 int32_t pfa_invalidate_cache(pfa* file);
 int32_t pfa_free_loc_data(pfa* file);
 
-// ---- All locations together
+// ---- Queries to all locations
 
-// A new array of records, filled by whoever has top folders; PFA_E_NOT_FOUND, and null, without any.
+// Collects the top folders of all locations in a new array of records. If there are none, returns
+// PFA_E_NOT_FOUND and sets `folders` to null.
 int32_t pfaloc_top_level_folders(pfa*** folders, void* argument);
 int32_t pfaloc_top_level_folders_basic(pfa*** folders, void* argument);
 
 int32_t pfaloc_get_browser_config_vals(void* a, void* b, void* c);
 
-// New arrays: names and labels by the locations, and a record for each folder. `types` lists 17 types, or is null for
-// all in their order.
+// Creates three new arrays, in which each location enters names, labels and a record for each
+// folder. `types` lists 17 location types to ask in this order, or is null for all.
 int32_t pfaloc_get_browser_shortcuts(void* argument, char16_t*** names, char16_t*** labels,
                                      pfa*** folders, const int32_t* types);
 
-// ---- The user interface may take part in some of these
+// ---- Functions of the user interface, which can change the results of some queries
 
 struct pfaInterface {
   int32_t (*folders)(void* folders, void* argument, void* a, void* b);
@@ -81,8 +87,10 @@ struct pfaInterface {
   int32_t (*parent)(const char16_t* folder, char16_t* parent);
 };
 
-// Four null functions take it away. A second one is refused, and reported.
+// Four null functions remove the user interface. Registering a second one is refused and reported
+// as an error.
 void pfa_register_ui_mgr(const pfaInterface& functions);
 const pfaInterface& pfaUserInterface();
-int32_t pfa_call_ui_mgr_folders(void* a, void* b, void* c, void* d);  // 0
-bool pfa_set_ui_info_always(bool on);  // `info` also for two different records. What it was before
+int32_t pfa_call_ui_mgr_folders(void* a, void* b, void* c, void* d);  // always returns 0
+// Whether `info` is called even for two different records; returns the previous value.
+bool pfa_set_ui_info_always(bool on);

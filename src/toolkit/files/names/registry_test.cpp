@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr int32_t kOther = 16;  // a row that these tests fill
+constexpr int32_t kOther = 16;  // a location type that only these tests register
 
 int32_t size(pfa*, int64_t* size) { return *size = 7, 0; }
 int32_t change(pfa*, int32_t mode) { return mode; }
@@ -60,7 +60,8 @@ TEST(FileLocations, EveryMethodHasItsArguments) {
   EXPECT_EQ(std::size(kPfaCalls), 38u);
   ASSERT_EQ(std::size(kPfaMethods), 102u);
   for (const pfaMethodRow& row : kPfaMethods) EXPECT_GE(row.call, 0) << row.name;
-  // Some of each stretch of the numbering, which other programs use.
+  // Other programs use these numbers, so they must not change. This checks some from each part of
+  // the range.
   EXPECT_EQ(PfaFgetc, 6);
   EXPECT_EQ(PfaDirCacheEligible, 33);
   EXPECT_EQ(PfaMakeParent, 49);

@@ -43,7 +43,7 @@ int32_t pfa_get_location_260(pfa* file, pfaNarrow& buffer, int32_t* location) {
 int32_t pfaPutPlace(const pfa* from, pfa* to) {
   const int32_t used = to->parts[PFA_PARTS - 1].end - to->parts[PFA_PART_LOC3].end;
   if (from->parts[PFA_PART_LOC3].end + used >= kPfaRoom) return PFA_E_INVALID_INPUT;
-  pfa_drop_state(to);  // by its old location
+  pfa_drop_state(to);  // before the change, because the old location has to free its data
   return pfa_copy_loc_parts(from, to);
 }
 

@@ -41,7 +41,7 @@ constinit std::atomic<int32_t> openRemoteFiles = 0;
 constinit bool checksNames = true;
 constinit char preferredSpace[kPreferredRoom] = "";
 
-// What an indirect name stands for; null when nobody knows.
+// The file that an indirect name stands for; null if unknown.
 pfaOwner realFile(pfa* file) {
   pfa* real = nullptr;
   return pfaOwner(pfainame_get_real_pfa(file, &real) == 0 ? real : nullptr);
@@ -58,7 +58,7 @@ int32_t spaceText(const char16_t* name, pfaText& text) {
   return PFA_E_NO_ERROR;
 }
 
-// A look-up may take seconds, so its answer is kept, whatever it is.
+// Remembers every answer, because looking up a host name may take seconds.
 bool isThisComputer(const std::string& name) {
   static std::mutex lock;
   static std::map<std::string, bool> known;
@@ -239,7 +239,7 @@ const char* pfa_set_pdm_preferred_space(const char* name) {
 
 const char* pfa_pdm_preferred_space() { return preferredSpace; }
 
-// ---- Transactions, and an address for the browser
+// ---- Transactions, and the web address of a file's properties
 
 int32_t pfa_open_transaction(pfa* file, int32_t kind, void* data) {
   const int32_t status = pfaloc_call_FIP(file, PfaOpenTransaction, kind, data);
@@ -281,7 +281,7 @@ int32_t pfa_properties_url(pfa* file, pfaLongNarrow& url) {
 int32_t pfa_update_remote_count(pfa* file, bool opens) {
   if (!pfa_is_valid(file)) return openRemoteFiles;
   if (opens) {
-    // The disks of this machine are no network drives: those are PFA_UNC.
+    // Files on the disks of this machine aren't counted; network drives have the type PFA_UNC.
     const pfa* const place = pfa_is_rooted(file) ? file : pfa_get_cur_dir();
     if (!place || place->location == PFA_STD_FILESYSTEM || place->location == PFA_STDIO) {
       return openRemoteFiles;

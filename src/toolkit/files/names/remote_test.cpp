@@ -17,7 +17,7 @@ namespace {
 
 using View = std::u16string_view;
 
-// Names of a server: all up to the last '/' is one part.
+// A location for names of a server: everything up to the last '/' becomes a single part.
 int32_t claimServer(pfa* file, const char16_t* name, const char16_t*, int16_t* consumed) {
   const View text = name;
   if (!pfa_loc_prefix_matches(name, 0)) return PFA_E_INVALID_INPUT;
@@ -34,7 +34,7 @@ int32_t testTransaction(pfa*, int32_t kind, void*, int32_t* answer, void**) {
 }
 int32_t url(pfa*, char* text) { return strcpy(text, "http://x"), 0; }
 
-// Models in memory are called as their files would be.
+// Models in memory have the names of their files, so this location recognises no name as its own.
 int32_t claimNothing(pfa*, const char16_t*, const char16_t*, int16_t*) {
   return PFA_E_INVALID_INPUT;
 }

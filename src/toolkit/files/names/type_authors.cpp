@@ -7,7 +7,8 @@
 
 namespace {
 
-// The host's word stands twice: as 3 it is found on rows only.
+// "TARN" occurs twice; looking it up always gives 1. The number 3 is used only in the table of
+// object types.
 constexpr const char* kAuthors[] = {"",      "TARN",  "CAD2",  "TARN", "CAD4",  "CAD5",
                                     "CAD6",  "CAD7",  "CAD8",  "PDM9", "CAD10", "CAD11",
                                     "CAD12", "CAD13", "CAD14", "XML15"};
@@ -15,10 +16,11 @@ static_assert(std::size(kAuthors) == 16);
 
 enum Author : int32_t {
   kHost = 1,
-  kManaged = 9,  // its documents are told apart by their words, never by an extension
+  kManaged = 9,  // types of its documents follow from the type word, never from the extension
 };
 
-// What an extension's type becomes for an author, or for any (0), with a type word, or with any (null).
+// `refined` replaces `type`, which was found by the extension, if the file's author and type word
+// match. Author 0 matches every author, a null `word` every word.
 struct Refinement {
   int32_t type, author;
   const char* word;

@@ -88,7 +88,7 @@ pfa* pfa_alloc_parsed_via_narrow(const char16_t* name) {
   return name && *name ? pfa_alloc_parsed(plat::ToUtf8(name).c_str()) : nullptr;
 }
 
-// The type that the extension of a name says.
+// The object type that belongs to the extension of a name.
 static int32_t typeOfName(const char16_t* name) {
   const pfaOwner file(pfa_alloc_parsed_w(name));
   pfaText ext;
@@ -108,8 +108,7 @@ pfa* pfa_alloc_wfile_of_type(const char16_t* name, int32_t type) {
     if (own == OBJ_TYPE_NO_SUCH_EXT) return nullptr;
     type = type == OBJ_TYPE_PLAIN && own == OBJ_TYPE_PART ? int32_t{OBJ_TYPE_FOREIGN_PART} : own;
   }
-  const std::string ext =
-      obj_type_ext(type);  // of a few types that are known by name there is none
+  const std::string ext = obj_type_ext(type);  // a few types have no extension
   if (ext.empty()) return pfa_alloc_parsed_w(name);
 
   const std::u16string ending = u"." + plat::ToUtf16(ext);
@@ -137,7 +136,7 @@ pfa* pfa_alloc_wfile_of_type(const char16_t* name, int32_t type) {
 
 namespace {
 
-// The number is kept beside a bit that tells it from none.
+// Stored with the number, so that subclass 0 differs from no subclass.
 constexpr uintptr_t kHasSubclass = uintptr_t{1} << 32;
 
 void** subclassSlot(pfa* file, bool creates) {

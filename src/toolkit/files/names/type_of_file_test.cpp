@@ -21,7 +21,7 @@ TEST(TypeOfFile, NamesGetTheExtensionOfAType) {
   const struct {
     std::u16string name;
     int32_t type;
-    const char *file, *ext;  // null: refused
+    const char *file, *ext;  // null: the name is refused
     int32_t typeOfFile;
   } cases[] = {
       {u"bolt", OBJ_TYPE_PART, "bolt", "PRT", OBJ_TYPE_PART},
@@ -93,7 +93,7 @@ TEST(TypeOfFile, FollowsNameAndExtensionPutTogether) {
 TEST(TypeOfFile, EntriesMayTellTheirFamily) {
   const pfaOwner dir(pfa_alloc_dir("C:/parts"));
   for (const bool tellsInstances : {false, true}) {
-    pfaScratch entry;  // of a location that doesn't parse its names
+    pfaScratch entry;  // as read from a location that doesn't parse its names
     EXPECT_EQ(pfa_put_part(&entry, PFA_PART_NAME, u"M8<BOLT>"), 0);
     EXPECT_EQ(pfa_put_part(&entry, PFA_PART_EXT, u"prt"), 0);
     EXPECT_EQ(pfa_complete_dir_entry(dir.get(), &entry, false, tellsInstances), 0);

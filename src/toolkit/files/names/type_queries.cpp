@@ -119,7 +119,7 @@ const char* obj_types_glob(const int32_t* types, int32_t count) {
     text += (i ? ",." : ".") + std::string(obj_type_ext(types[i]));
   }
   text = count == 1 ? "*" + text + "*" : "*{" + text + "}*";
-  if (text.size() >= sizeof(glob)) text.clear();  // one that was cut would match other files
+  if (text.size() >= sizeof(glob)) text.clear();  // a pattern that is cut would match other files
   return strcpy(glob, text.c_str());
 }
 

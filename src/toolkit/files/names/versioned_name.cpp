@@ -14,7 +14,7 @@ namespace {
 using View = std::u16string_view;
 constexpr View kSeparators = u"\\/";
 
-// Cuts what `end` ends off the text; all of it without one.
+// Cuts the first `end` characters off the text and returns them; everything if the text is shorter.
 View takeUpTo(View* text, size_t end) {
   const View taken = text->substr(0, end);
   text->remove_prefix(taken.size());
@@ -23,7 +23,7 @@ View takeUpTo(View* text, size_t end) {
 
 View takeFolder(View* path) { return takeUpTo(path, path->find_last_of(kSeparators) + 1); }
 
-// The host; what is left begins behind its share.
+// Returns the host of \\HOST\share\dir, and leaves \dir in `path`.
 View takeHost(View* path) {
   path->remove_prefix(2);
   const size_t end = path->find(u'\\');
@@ -99,7 +99,7 @@ void split_version_suffix_w(const char16_t* name, int32_t* version, char16_t* re
 
 int32_t split_last_dot_w(const char16_t* name, char16_t* before, char16_t* after) {
   if (!name) return BTK_NAME_MISSING;
-  const std::u16string text = name;  // a result may be the name
+  const std::u16string text = name;  // a result may be the same buffer as `name`
   const size_t dot = std::min(text.rfind(u'.'), text.size());
   pfaGive(View(text).substr(0, dot), before);
   pfaGive(View(text).substr(std::min(dot + 1, text.size())), after);

@@ -1,13 +1,14 @@
-// File names with versions, taken apart and put together without a record.
+// Splitting and joining file names with versions, without a record.
 //
 //   a.prt.3     name a, extension prt, version 3
 //   a.3         name a, version 3
-//   a.prt.03    name a.prt, extension 03: a version has no leading zeros, and lies within 16 bits
-//   .profile    a name alone
+//   a.prt.03    name a.prt, extension 03: a version has no leading zeros, and fits into 16 bits
+//   .profile    only a name
 //   d\sub\      the folder sub in d\.
 //
-// Results may be null. Those that are buffers have room for 260 characters; a name that doesn't fit is refused whole
-// and leaves them empty. Model names with families: versioned_name_models.h.
+// Pointers to results may be null. Buffers need room for 260 characters; if a name doesn't fit, the
+// functions fail and leave all buffers empty. Names of model families are in
+// versioned_name_models.h.
 #pragma once
 
 #include <cstddef>
@@ -21,41 +22,45 @@ enum btkNameStatus : int32_t {
   BTK_NAME_NOT_PARSED = 100,
 };
 
-// ---- Taking apart
+// ---- Splitting names
 
-// A plainer grammar: after the first dot of the last name comes the extension, and all behind the next dot, or else
-// the next ';', is the version. The texts are good until the thread's next call; null where there is nothing. The last
-// three have at most 31 bytes.
+// Splits a name by simpler rules: the extension follows the first dot of the last name, and the
+// version follows the next dot or, without one, the next ';'. The returned texts are valid until
+// the thread's next call, and null for parts that are missing. Name, extension and version have at
+// most 31 bytes.
 int32_t parse_filename_a(const char* name, const char** folder, const char** file, const char** ext,
                          const char** version);
 
-// "a.prt;2" and "a.prt.2". The buffer may be the name.
+// Splits off the version of "a.prt;2" or "a.prt.2". `rest` may be the same buffer as `name`.
 void split_version_suffix_w(const char16_t* name, int32_t* version, char16_t* rest);
 int32_t split_last_dot_w(const char16_t* name, char16_t* before, char16_t* after);
 
-// \\HOST\share\dir\a.prt.3, C:\dir\a.prt or $DEVICE\dir\a.prt. What isn't wanted stays with what follows.
+// Splits \\HOST\share\dir\a.prt.3, C:\dir\a.prt or $DEVICE\dir\a.prt. A part whose pointer is null
+// isn't split off, but remains in the next part.
 void split_path_w(const char16_t* path, char16_t* host, char16_t* device, char16_t* folder,
                   char16_t* name, char16_t* ext, int32_t* version);
-// The extension is all behind the first dot, and that dot. 0
+// The extension is everything from the first dot on, with that dot. Always returns 0.
 int32_t split_name_ext_w(const char16_t* path, char16_t* folder, char16_t* name, char16_t* ext);
-// C:\d\bolt<base>.prt is C:\d\bolt.prt and base.
+// Splits C:\d\bolt<base>.prt into C:\d\bolt.prt and base.
 int32_t split_generic_name(const char16_t* path, char16_t* rest, char16_t* generic);
-// Inside the library: the same for brackets that open at `from` or later.
+// Inside the library: same as split_generic_name, but searches for the '<' from position `from` on.
 int32_t btkCutGeneric(const char16_t* path, size_t from, char16_t* rest, char16_t* generic);
 
-// ---- Putting together
+// ---- Joining names
 
-// The first two may be null or empty, and are then the current ones (path_text.h).
+// A null or empty host or device stands for the current one (path_text.h).
 bool build_file_name_w(const char16_t* host, const char16_t* device, const char16_t* folder,
                        const char16_t* name, const char16_t* ext, int32_t version, char16_t* path);
-// Here the share is the device itself: \\srv\c\data\x.prt.2. BTK_NAME_PART_TOO_LONG, or 3 for a null path.
+// Joins the parts of a path. Here `device` is the name of the network share: \\srv\c\data\x.prt.2.
+// Returns BTK_NAME_PART_TOO_LONG if the result is too long, and 3 for a null path.
 int32_t build_full_path_a(const char* host, const char* device, const char* folder,
                           const char* name, const char* ext, int32_t version, char* path);
 
 // ---- Characters
 
-// One of .@;/[]\$<>~!(): which a plain name doesn't have.
+// Whether the character is one of .@;/[]\$<>~!(): which plain names don't contain.
 bool is_name_special_char(char16_t unit);
 bool name_has_special_char(const char16_t* name);
-// How far from `start` the first one between the two is, in either direction; 0 when there is none.
+// Searches for `unit` from `start` towards `end`, forwards or backwards. Returns its distance from
+// `start`; 0 when it isn't found.
 int32_t wfind_char_between(const char16_t* start, const char16_t* end, char16_t unit);

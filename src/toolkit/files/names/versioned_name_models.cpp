@@ -30,7 +30,7 @@ struct Parsed {
   int32_t version = 0;
 };
 
-// A plain name isn't parsed: it has no other parts.
+// Splits a name. A name without special characters isn't parsed, since it has no other parts.
 bool parse(const char* routine, const char16_t* name, Parsed* parsed) {
   if (!name) return false;
   if (!name_has_special_char(name) && View(name).size() < kPfaRoom) {
@@ -79,7 +79,7 @@ bool mayHaveFamily(const char16_t* ext) {
 
 }  // namespace
 
-// ---- Taking apart
+// ---- Splitting names
 
 int32_t parse_filename_buffer(const char16_t* name, char16_t* folder, char16_t* file, char16_t* ext,
                               char16_t* version) {
@@ -172,7 +172,7 @@ int32_t model_name_from_file_name(const char16_t* name, char16_t* model) {
   return status;
 }
 
-// ---- Taking apart, into texts of the thread
+// ---- Splitting names into texts that belong to the thread
 
 namespace {
 
@@ -194,7 +194,8 @@ struct FamilyResults {
   const char16_t **folder, **instance, **generic, **ext, **version;
 };
 
-// `rest` is the name without its brackets, and `texts` has what stood in them.
+// Fills the results for a name with a family. `rest` is the name without brackets; texts->generic
+// holds what was between them.
 int32_t giveFamily(const char16_t* rest, Texts* texts, const FamilyResults& results) {
   const int32_t status = parseTexts(rest, texts);
   if (status != 0) return status;
@@ -226,7 +227,7 @@ int32_t parse_filename(const char16_t* name, const char16_t** folder, const char
   return BTK_NAME_OK;
 }
 
-// The brackets are looked for from `start` on.
+// Splits a name. Searches for the brackets from position `start` on.
 static int32_t parseFamily(const char16_t* name, size_t start, const FamilyResults& results) {
   static thread_local Texts texts;
   for (const char16_t** const result :
@@ -254,7 +255,7 @@ int32_t parse_family_name_first(const char16_t* name, const char16_t** folder,
 
 int32_t split_family_name(const char16_t* name, char16_t* generic, char16_t* instance) {
   if (!name || !generic || !instance) return BTK_NAME_MISSING;
-  const std::u16string text = name;  // a result may be the name
+  const std::u16string text = name;  // a result may be the same buffer as `name`
   View own, family;
   pfaSplitFamily(text, &own, &family);
   pfaGive(family, generic);
@@ -279,7 +280,7 @@ bool name_has_family(const char16_t* name) {
   return open != View::npos && text.find(u'>', open) != View::npos;
 }
 
-// ---- Putting together
+// ---- Joining names
 
 int32_t build_family_name(const char16_t* folder, const char16_t* instance, const char16_t* generic,
                           const char16_t* ext, const char16_t* version, char16_t* name) {
@@ -312,7 +313,8 @@ int32_t build_family_name_for_type(const char16_t* instance, const char16_t* gen
   return build_family_name(nullptr, instance, generic, ext.c_str(), nullptr, name);
 }
 
-// The folder alone would be another file, so nothing is put together when the name isn't known.
+// Makes the name of the generic model's file. Fails if the name can't be split, because the folder
+// alone would mean another file.
 static int32_t genericFile(const char16_t* name, int32_t limit, char16_t* file) {
   pfaText folder, generic, ext, version;
   const int32_t status = generic_parse_filename_buffer(name, folder, kPfaRoom, nullptr, 0, generic,

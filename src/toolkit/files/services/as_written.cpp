@@ -11,7 +11,7 @@ pfaOwner pfaAsWritten(const char16_t* name) {
   if (!name || pfa_alloc_zem_file(&file) != 0) return nullptr;
   pfaOwner owner(file);
   const bool isParsed = pfa_w_parse_in_location(file, -1, name, PFA_PARSE_TEXT, false) == 0 &&
-                        pfa_reclassify(file) == 0;  // it may be a folder
+                        pfa_reclassify(file) == 0;  // the name may be that of a folder
   return isParsed ? std::move(owner) : nullptr;
 }
 

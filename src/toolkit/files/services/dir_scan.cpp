@@ -16,13 +16,13 @@ namespace {
 
 constexpr int32_t kBlocks = 41, kBlockStep = 5000;
 
-std::recursive_mutex lock;  // filters may store entries
+std::recursive_mutex lock;  // recursive, since filters may call allocate_zem_dirent
 
-// Each block is larger than the one before. The first one stays.
+// Memory for the entries. Each block is larger than the one before. The first block is never freed.
 char* blocks[kBlocks];
 int32_t current = -1;
-char* next;  // where the next entry goes
-char* last;  // the last byte of the current block
+char* next;  // where the next entry is stored
+char* last;  // last byte of the current block
 
 int32_t room() { return current < 0 ? 0 : static_cast<int32_t>(last - next); }
 
@@ -46,7 +46,7 @@ bool addBlock() {
 
 }  // namespace
 
-// ---- Where the entries lie
+// ---- Memory for the entries
 
 int32_t dirent_block_size(int32_t block) { return (block + 1) * kBlockStep + (block == 1); }
 
@@ -85,7 +85,7 @@ struct Scan {
   bool hasRoom = true;
 };
 
-// False when there is no room for more.
+// Adds an entry if the filter accepts it. False when there is no memory left.
 bool add(const std::string& name, const Scan& scan) {
   constexpr size_t kLongest = 116;
   if (name.empty() || name.size() > kLongest) return true;
@@ -103,7 +103,8 @@ bool add(const std::string& name, const Scan& scan) {
 int32_t takeName(pfa*, const char16_t* name, int32_t, void* context, pfa*) {
   auto* const scan = static_cast<Scan*>(context);
   scan->hasRoom = scan->hasRoom && add(plat::ToUtf8(name), *scan);
-  return 1;  // so that no record is made: it might not hold the whole path
+  // Rejects the entry, so that no record is made, which might be too small for the whole path.
+  return 1;
 }
 
 bool readAll(Scan* scan) {

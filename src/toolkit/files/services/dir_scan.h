@@ -1,37 +1,42 @@
-// The names in a folder, for callers that filter and sort them by name. With records: listing.h.
+// Reading the names in a folder, filtered and sorted by name. To get file records use listing.h.
 //
 //   zem_dirent** entries;
 //   const int32_t count = zem_scandir(u"C:\\work", &entries, onlyParts, byName, nullptr, nullptr);
 //
-// There is one result for the whole process: it is good until the next scan, whichever thread makes it, and nobody
-// frees it.
+// There is only one result for the whole process. It is valid until the next scan by any thread,
+// and must not be freed.
 #pragma once
 
 #include <cstdint>
 
-// They lie one behind the other: `name` ends with its 0, whatever its type says.
+// A name in a folder. Entries are packed in memory, so `name` ends at its terminating zero, and the
+// bytes after it belong to the next entry.
 struct __attribute__((packed)) zem_dirent {
   uint16_t length;
   char name[118];
 };
 static_assert(sizeof(zem_dirent) == 120);
 
-// Not 0 keeps the entry. It may neither scan a folder nor wait for a thread that does.
+// A filter returns non-zero to keep the entry. It must not scan a folder, nor wait for a thread
+// that does.
 using scandir_filter_fn = int32_t(const char16_t* dir, const char16_t* name, void* first,
                                   void* second);
-using scandir_compare_fn = int32_t(const void* a, const void* b, void* null);  // of zem_dirent
+// `a` and `b` point to elements of the result (zem_dirent**)
+using scandir_compare_fn = int32_t(const void* a, const void* b, void* null);
 
-// Null or "" is the current folder; filter and comparison may be null. One that isn't there has no entries.
-// -1 when the folder can't be read to its end. Names of 117 bytes and more are left out.
+// Scans a folder and returns the number of entries; `entries` becomes the array. A null or empty
+// `dir` is the current folder, and a folder that doesn't exist is empty. `filter` and `compare` may
+// be null. Returns -1 when the folder can't be read completely. Names of 117 bytes or more are left
+// out.
 int32_t zem_scandir(const char16_t* dir, zem_dirent*** entries, scandir_filter_fn* filter,
                     scandir_compare_fn* compare, void* first, void* second);
 
-// ---- Where the entries lie
+// ---- Memory for the entries
 
-// A copy of the entry, or null when there are too many.
+// Copies an entry into this memory. Returns null when there is no room left.
 zem_dirent* allocate_zem_dirent(const zem_dirent* entry);
 
-// Inside the library: the same for who has the lock of the scan.
+// Inside the library: same as allocate_zem_dirent, for callers that hold the lock of the scan.
 zem_dirent* allocate_zem_dirent_low(const zem_dirent* entry);
-int32_t free_zem_dirent_blocks();  // 0
+int32_t free_zem_dirent_blocks();  // always returns 0
 int32_t dirent_block_size(int32_t block);

@@ -49,7 +49,7 @@ TEST(DirScan, TellsFilesAndFolders) {
   EXPECT_EQ(scan(holds, u'?'), (Names{}));
 }
 
-// No record holds the whole name.
+// Names are found even if the whole path is too long for a file record.
 TEST(DirScan, DeepFoldersTellTheirNames) {
   const TestFolder folder;
   const std::string dir = folder.path + std::string(230 - folder.path.size(), 'd');
@@ -88,7 +88,7 @@ TEST(DirScan, DISABLED_blocks) {
 }
 
 TEST(DirScan, EntriesLieInGrowingBlocks) {
-  // 39 changes of the block, from the second one on, and the end.
+  // The memory grows by 39 blocks from the second one on, and then is used up.
   EXPECT_EQ(runChild("DirScan.DISABLED_blocks").output, "14 1 1 40 1 1");
 }
 

@@ -17,7 +17,8 @@ using View = std::u16string_view;
 
 constexpr View kEllipsis = u"...";
 
-// Folders are taken from the left and then from the right as long as they fit. What is between them is left out.
+// Keeps as many folders as fit, first from the start of the path and then from its end, and
+// replaces the folders between them by "...".
 std::u16string shorten(View path, size_t longest) {
   const char16_t separator = path.find(u'\\') != View::npos ? u'\\' : u'/';
   size_t tail = path.rfind(separator);
@@ -60,7 +61,8 @@ int32_t mru_short_label(const char16_t* path, char16_t* label, int32_t longest) 
   std::u16string result = shorten(text, room);
   if (result.size() > room) {
     result.resize(room - std::min(room, kEllipsis.size()));
-    if (!result.empty() && (result.back() & 0xFC00) == 0xD800) result.pop_back();  // half a pair
+    // Removes the first half of a surrogate pair.
+    if (!result.empty() && (result.back() & 0xFC00) == 0xD800) result.pop_back();
     result.append(kEllipsis.substr(0, room));
   }
   pfaGive(result, label);

@@ -1,12 +1,14 @@
-// What a program's menus show of files: short labels of recent ones, and the types of pictures that belong together.
+// Texts and lists for menus and dialogs: short labels of recent files, and groups of picture types.
 #pragma once
 
 #include <cstdint>
 
-// C:\Users\me\Documents\file.txt in 25 characters is C:\Users\...\file.txt. 0: the path was copied as it is, or nothing
-// was done, which is reported. The label may be the path.
+// Shortens a path for a menu: C:\Users\me\Documents\file.txt becomes C:\Users\...\file.txt for
+// `longest` 25. Returns 1 if the path was shortened. Returns 0 if it was copied unchanged, or after
+// reporting an invalid argument. `label` may be the same buffer as `path`.
 int32_t mru_short_label(const char16_t* path, char16_t* label, int32_t longest);
 
-// Groups 0 to 5. 0; 100, null and no types for another one.
+// Gets the object types in a group, numbered 0 to 5, and returns 0. For another number, returns 100
+// and an empty group.
 int32_t obj_type_group(int32_t group, const int32_t** types, int32_t* count);
 bool obj_type_in_group(int32_t group, int32_t type);

@@ -173,14 +173,15 @@ std::u16string withoutVersion(const std::u16string& name) {
   return ending == u"*" || pfaVersionOfText(ending) != 0 ? name.substr(0, dot) : name;
 }
 
-// Both without a number.
+// Moves all versions of a file. Both names are without a version.
 bool moveVersions(const std::u16string& from, const std::u16string& to) {
   if (zem_get_highest_version(from.c_str()) < 1) return false;
   uint16_t* versions = nullptr;
   zem_get_all_versions(from.c_str(), &versions, 0, 0);
   bool isDone = versions != nullptr;
   for (int32_t before = 0; const int32_t version : xar_elements(versions)) {
-    if (version == before) continue;  // the first one is there with its number and without
+    // Version 1 is listed twice if it exists with and without its number.
+    if (version == before) continue;
     before = version;
     std::u16string source = numbered(from, version);
     if (version == 1 && !isThere(source)) source = from;

@@ -1,6 +1,6 @@
-// What is done to files by name, for callers without a record. With one: operations.h.
+// Operations on files by name, without a file record. With a record see operations.h.
 //
-// Folders and questions about them: folders_by_name.h. Versions: versions_by_name.h.
+// Folders: folders_by_name.h. Versions: versions_by_name.h.
 #pragma once
 
 #include <cstdint>
@@ -9,37 +9,45 @@
 
 // ---- Questions
 
-// 0, or -1, for a file that is there (0), may be written (2), read (4) or both (6).
+// Returns 0 if the file exists (mode 0), and can be written (2), read (4) or both (6), else -1.
 int32_t wfile_access(const char16_t* name, int32_t mode);
-int32_t file_access_a(const char* name, int32_t mode);  // not 0: yes
+int32_t file_access_a(const char* name, int32_t mode);  // returns non-zero if that is possible
 bool file_exists_w(const char16_t* name);
-int32_t file_is_local_w(const char16_t* name);  // 1: on this computer
+int32_t file_is_local_w(const char16_t* name);  // returns 1 for a file on this computer
 
-// Seconds since 1970. 1, or 0 without such a file. `time` may be null.
+// Get times in seconds since 1970. Return 1, or 0 if there is no such file. `time` may be null.
 int32_t file_mtime_w(const char16_t* name, int64_t* time);
-int32_t file_ctime_w(const char16_t* name, int32_t* time);  // its attributes count, too
+int32_t file_ctime_w(const char16_t* name, int32_t* time);  // also counts changes of attributes
 
 // ---- Names
 
-// A record without a version. With `onlyWithout` an extension that is there stays; `ext` may be null.
+// Makes a record with the extension `ext` and without a version. With `onlyWithout`, an existing
+// extension is kept. `ext` may be null.
 pfa* pfa_with_default_ext(const char16_t* name, const char16_t* ext, bool onlyWithout);
-// 0; 11 without a record; 92 for null; 100 when the name can't be written.
+// Returns a btkNameStatus: 0 on success, 11 when the name can't be parsed, 92 for a null argument,
+// 100 when the result can't be written.
 int32_t full_name_with_ext_w(const char16_t* name, const char16_t* ext, char16_t* full);
-int32_t lower_base_name_w(const char16_t* name, char16_t* lower);  // folders stay. 1, or 0
-bool path_is_rooted_w(const char16_t* path);                       // by '\' alone
+// Converts name and extension to lower case, but not the folders. Returns 1 on success, else 0.
+int32_t lower_base_name_w(const char16_t* name, char16_t* lower);
+bool path_is_rooted_w(const char16_t* path);  // only '\' counts as separator
 
 // ---- Changes
 
-int32_t copy_file_by_name_w(const char16_t* from, const char16_t* to);  // 1, or 0
-int32_t move_file_by_name(const char* from, const char* to);            // a pfaStatus
-int32_t delete_file_by_name_w(const char16_t* name);                    // that version only. 0
-int32_t delete_file_by_name(const char16_t* name);                      // the same
-int32_t set_file_writable_w(const char16_t* name, bool on);             // a pfaStatus
+// Returns 1 on success, else 0.
+int32_t copy_file_by_name_w(const char16_t* from, const char16_t* to);
+int32_t move_file_by_name(const char* from, const char* to);  // returns a pfaStatus
+// Deletes only the named version; always returns 0.
+int32_t delete_file_by_name_w(const char16_t* name);
+int32_t delete_file_by_name(const char16_t* name);           // same as delete_file_by_name_w
+int32_t set_file_writable_w(const char16_t* name, bool on);  // returns a pfaStatus
 
-// Closes the file. What was only read from the copy of another name is deleted: the copy. 0, or -1 when closing failed.
+// Closes the file. If it was opened with mode "r", and `copy` isn't the file `name` itself, deletes
+// the file `copy`. Returns 0, or -1 if closing failed.
 int32_t close_and_drop_copy(pfa* file, const char16_t* name, const char* mode,
                             const char16_t* copy);
 
-// "a.prt.*" moves all versions, each with its number. 1, or 0: what was moved before a failure stays there.
+// Renames a file. A name such as "a.prt.*" moves all versions, which keep their numbers. Returns 1
+// on success, else 0; versions that were moved before a failure aren't moved back.
 int32_t File_rename(const char16_t* from, const char16_t* to);
-const char16_t* find_version_dot_w(const char16_t* name);  // second in the last name, or null
+// Returns the second dot of the last name, or null.
+const char16_t* find_version_dot_w(const char16_t* name);

@@ -21,7 +21,7 @@ class ByName : public testing::Test {
   std::string narrow(const std::string& name) const { return "C:" + folder.path + name; }
   std::u16string wide(const std::string& name) const { return plat::ToUtf16(narrow(name)); }
 
-  // Each file holds its own name.
+  // Creates files whose contents are their own names.
   void fill(const std::vector<std::string>& names) const {
     for (const std::string& name : names) folder.write(name, name);
   }
@@ -36,7 +36,7 @@ TEST_F(ByName, FilesAreRenamedWithTheirVersions) {
     const char* what;
     std::vector<std::string> files;
     const char *from, *to;
-    Tree left;  // 0 was the answer when nothing was moved
+    Tree left;  // the files afterwards; empty if the function fails and changes nothing
   } cases[] = {
       {"all",
        {"a.prt.1", "a.prt.3", "a.prt", "ab.prt.1"},
@@ -97,7 +97,7 @@ TEST_F(ByName, FilesAreCopiedAndDeletedAsTheyAreSpelt) {
   EXPECT_EQ(move_file_by_name(narrow("d").c_str(), narrow("e").c_str()), PFA_E_NOT_VALID);
 }
 
-// Such a name may come from a listing.
+// Names with a '$' can come from a listing.
 TEST_F(ByName, ADollarMayBePartOfAName) {
   plat::PutEnv("BY_NAME_TEST=x");
   fill({"a$BY_NAME_TEST", "ax", "b$BY_NAME_TEST.prt.4"});
@@ -186,7 +186,7 @@ TEST_F(ByName, FoldersTakeThePlaceOfOthers) {
   EXPECT_NE(move("old/in", "old"), 0);
   EXPECT_NE(move("old", "old/in"), 0);
   chmod((folder.path + "old/b").c_str(), 0400);
-  EXPECT_NE(move("new", "old"), 0);  // it doesn't delete what is read-only
+  EXPECT_NE(move("new", "old"), 0);  // read-only files aren't deleted
   EXPECT_EQ(treeAt(folder.path), before);
 
   chmod((folder.path + "old/b").c_str(), 0600);
@@ -208,7 +208,7 @@ TEST_F(ByName, FoldersAreRemovedOrEmptied) {
 TEST_F(ByName, FoldersAreMadeLikeTheirParents) {
   fill({"d/a"});
   EXPECT_EQ(make_dir_like_parent_w(wide("d\\new").c_str(), false), 1);
-  EXPECT_EQ(make_dir_like_parent_w(wide("d\\new").c_str(), false), 0);  // it is there
+  EXPECT_EQ(make_dir_like_parent_w(wide("d\\new").c_str(), false), 0);  // the folder exists already
   EXPECT_EQ(make_dir_like_parent_w(wide("none\\new").c_str(), false), 0);
   chmod((folder.path + "d").c_str(), 0555);
   EXPECT_EQ(make_dir_like_parent_w(wide("d\\other").c_str(), true), 1);
@@ -227,7 +227,7 @@ TEST_F(ByName, FoldersAreToldFromFiles) {
   EXPECT_EQ(path_kind_w(wide("d").c_str()), BTK_ENTRY_FOLDER);
   EXPECT_EQ(path_kind_w(wide("d\\a").c_str()), BTK_ENTRY_FILE);
   EXPECT_EQ(path_kind_w(wide("none").c_str()), BTK_ENTRY_MISSING);
-  EXPECT_EQ(btk_path_kind("C:\\none"), BTK_PATH_DRIVE);  // how it is written
+  EXPECT_EQ(btk_path_kind("C:\\none"), BTK_PATH_DRIVE);  // tells only the form of the name
   EXPECT_EQ(wpath_is_directory(wide("d\\").c_str()), 1);
   EXPECT_FALSE(path_is_directory(narrow("d/a").c_str()));
   EXPECT_FALSE(path_is_directory(""));

@@ -17,7 +17,7 @@ using Resolver = int32_t(pfa* file, pfa** real);
 
 int32_t noResolver(pfa*, pfa**) { return PFA_E_ERROR; }
 
-constinit std::atomic<Resolver*> resolver{nullptr};  // null: not looked up yet
+constinit std::atomic<Resolver*> resolver{nullptr};  // null until it has been looked up
 
 Resolver* findResolver() {
   constexpr char kName[] = "pfainame_get_real_pfa";
@@ -40,7 +40,7 @@ int32_t pfainame_get_real_pfa(pfa* file, pfa** real) {
   return function(file, real);
 }
 
-// ---- What a record keeps
+// ---- Data attached to a record
 
 int32_t pfa_set_iname_data(pfa* file, const char16_t* name, int32_t value) {
   if (!file || !name || std::u16string_view(name).size() >= kPfaRoom) return 0;

@@ -1,10 +1,12 @@
-// Listening to the events of portable file access: their numbers and arguments are in host.h.
+// Adding listeners for events of portable file access. host.h lists the events and their arguments.
 #pragma once
 
 #include "toolkit/files/host.h"
 
-// The listener's id, or -1 (reported). `release`, which may be null, is called with the data when the listener goes.
+// Returns the listener's id, or -1 after reporting an error. `release` is called with `data` when
+// the listener is removed, and may be null.
 int32_t pfa_notify_add(int32_t event, btkFunction* function, void* data,
                        btkNotificationRelease* release);
-void pfa_notify_remove_func(int32_t event, btkFunction* function);  // the one that was added last
+// Removes the listener that was added last with this function.
+void pfa_notify_remove_func(int32_t event, btkFunction* function);
 void pfa_notify_remove(int32_t event, int32_t id);

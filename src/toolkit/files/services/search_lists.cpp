@@ -47,7 +47,7 @@ int32_t search_path_find(const char16_t* name, int32_t list, pfaText* found) {
   if (!dirs) return 0;
   std::unique_lock guard(lock);
   const List places = *dirs;
-  guard.unlock();  // disks may be slow
+  guard.unlock();  // not while searching, since disks may be slow
   for (const std::u16string& dir : places) {
     pfaText whole;
     if (name_in_dir_w(name, dir.c_str(), nullptr, whole) != 0 || !file_exists_w(whole)) continue;

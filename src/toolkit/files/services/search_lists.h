@@ -1,4 +1,5 @@
-// Lists of folders in which files are looked for, one after the other. Programs number them from 1 to 7.
+// Lists of folders that are searched for a file, one after the other. The lists have the numbers 1
+// to 7.
 #pragma once
 
 #include <cstdint>
@@ -6,12 +7,16 @@
 
 #include "toolkit/files/pfa.h"
 
-// 1, or 0: there is no such list, or the name is too long. Names are compared exactly; one that is there stays alone.
+// Returns 1 on success, and 0 when there is no such list or the name is too long. Adding a folder
+// that is in the list already changes nothing; names are compared exactly.
 int32_t search_path_add(int32_t list, const char16_t* dir);
-int32_t search_path_remove(int32_t list, const char16_t* dir);  // 0 also when it isn't there
+// Also returns 0 when the folder isn't in the list.
+int32_t search_path_remove(int32_t list, const char16_t* dir);
 
-// 1 when one of the folders has the file. `found`, which may be null, gets its whole name.
+// Returns 1 when one of the folders contains the file. `found` gets its whole name, and may be
+// null.
 int32_t search_path_find(const char16_t* name, int32_t list, pfaText* found);
 
-// For reading: the name as it stands, else from the list. With `reports` a missing file is told, also to the error log.
+// Opens a file for reading: under the name as it stands, or else in one of the list's folders. With
+// `reports`, a missing file is reported to the user and written to the error log.
 FILE* open_in_search_path(const char16_t* name, int32_t list, bool reports);

@@ -111,7 +111,8 @@ TEST(Session, DISABLED_names) {
 
 TEST(Session, DecidesWhatNamesMayHold) {
   const struct {
-    const char *setting, *modes;  // at first, after a wrong change, with the default 1
+    // The modes at first, after an invalid one, and with the default 1.
+    const char *setting, *modes;
   } cases[] = {
       {"", "22201"}, {"no", "00000"}, {"all", "11101"}, {"True", "22202"}, {"yes", "22201"}};
   for (const auto& c : cases) {
@@ -147,7 +148,7 @@ int32_t resolveToOther(pfa*, pfa** real) {
   return *real ? 0 : 5;
 }
 
-// The host is looked for once in a process.
+// The host's function is looked up only once in a process.
 TEST(IndirectNames, DISABLED_byTheHost) {
   EXPECT_TRUE(is_pfainame(u"pfainame://abc"));
   EXPECT_FALSE(is_pfainame(u"PFAINAME://abc"));
@@ -156,7 +157,7 @@ TEST(IndirectNames, DISABLED_byTheHost) {
   pfa* real = nullptr;
   EXPECT_EQ(pfainame_get_real_pfa(file.get(), &real), 1);
   zem_bind("pfainame_get_real_pfa", reinterpret_cast<btkFunction*>(resolveToOther));
-  EXPECT_EQ(pfainame_get_real_pfa(file.get(), &real), 1);  // looked up once
+  EXPECT_EQ(pfainame_get_real_pfa(file.get(), &real), 1);  // not looked up again yet
   EXPECT_EQ(pfainame_get_real_pfa(nullptr, &real), 9);
   EXPECT_EQ(pfainame_get_real_pfa(file.get(), &real), 0);
   EXPECT_EQ(pfa_dispose(&real), 0);

@@ -16,7 +16,7 @@
 
 namespace {
 
-// "" when nobody knows one.
+// The folder for temporary files, or "" if it is unknown.
 std::string temporaryFolder() {
   pfaScratch file;
   pfaText folder;
@@ -27,7 +27,7 @@ std::string temporaryFolder() {
 
 bool isTaken(const std::string& name) { return btk_access(name.c_str(), 0) == 0; }
 
-// "" when it can't be made.
+// Makes an unused name with a random number, or "" on failure.
 std::string newName(const char* dir, const char* prefix, const char* ending) {
   constexpr size_t kLongestPrefix = 31;
   constexpr int kTries = 1024;

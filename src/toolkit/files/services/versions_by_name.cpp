@@ -26,7 +26,7 @@ namespace {
 
 using View = std::u16string_view;
 
-constexpr int32_t kHighest = INT16_MAX;  // a larger number is a part of the name
+constexpr int32_t kHighest = INT16_MAX;  // a larger number belongs to the name
 
 void trace(const char* routine, const char16_t* name) {
   if (pfaIsTraced()) msg_printf("%s(%ws)\n", routine, name);
@@ -38,7 +38,8 @@ std::string numbered(const std::string& name, int32_t version) {
 
 bool isThere(const std::string& name) { return btk_access(name.c_str(), 0) == 0; }
 
-// PFA_E_NOT_FOUND: there is none. Others: nobody knows.
+// Returns PFA_E_NOT_FOUND when there is no version; other failures mean that the folder couldn't be
+// read.
 int32_t newestVersion(const char16_t* name, int32_t* version) {
   const pfaOwner file = pfaAsWritten(name);
   return file ? pfa_get_file_version(file.get(), PFA_NEWEST, version) : int32_t{PFA_E_INVALID_NAME};
@@ -46,7 +47,7 @@ int32_t newestVersion(const char16_t* name, int32_t* version) {
 
 int32_t asNumber(int32_t version) { return version == 0 && unversioned_as_one() ? 1 : version; }
 
-// "" when it is too long.
+// The name for a new file, with its last part in lower case; "" when it is too long.
 std::string nameToWrite(const char16_t* name) {
   pfaText lower;
   if (View(name).size() >= kPfaRoom || !lower_last_component_w(name, lower)) return "";
@@ -59,7 +60,8 @@ FILE* openToWrite(const std::string& name, const char* mode) {
   return file;
 }
 
-// Never one that exists: another process may have made it since the folder was read.
+// Creates the next version, and only as a new file: another process may have created it since the
+// folder was read.
 FILE* openNext(const char16_t* name, const std::string& mode) {
   const std::string path = nameToWrite(name);
   for (int32_t version = 1; !path.empty(); version++) {
@@ -85,7 +87,7 @@ FILE* openToAppend(const char16_t* name, const char* mode) {
   return openToWrite(numbered(path, std::max(newest, 1)), mode);
 }
 
-// The file without a number stands for version 1.
+// Opens a file for reading. For version 1, tries the file without a number as well.
 FILE* openToRead(const std::string& name, const char* mode) {
   if (FILE* const file = btk_fopen(name.c_str(), mode)) return file;
   std::string unnumbered(name.size() + 1, '\0');
@@ -211,7 +213,7 @@ int32_t zem_versioned_open(const char16_t* name, int32_t flags, int32_t permissi
   return file;
 }
 
-// ---- Spelling
+// ---- Upper and lower case
 
 bool find_file_case_variant(pfa* file) {
   if (pfa_exists_or_unversioned(file)) return true;
@@ -238,7 +240,7 @@ bool find_file_case_variant(pfa* file) {
                                         {&upperName, &lowerExt}};
   for (const auto& [newName, newExt] : variants) {
     if (!rename(*newName, *newExt)) continue;
-    file->flags |= PFA_LISTED;  // or a model's name is asked for in lower case
+    file->flags |= PFA_LISTED;  // otherwise a model's name would be looked up in lower case
     if (pfa_exists_or_unversioned(file)) return true;
   }
   if (rename(name, ext)) file->flags = flags;

@@ -1,9 +1,10 @@
-// Model files by name, each in its versions: a.prt.1, a.prt.2. With records: versions.h and stream.h.
+// Model files by name, with their versions: a.prt.1, a.prt.2. With file records use versions.h and
+// stream.h.
 //
-//   FILE* file = zem_spg_fopen(u"C:\\work\\a.prt", 0, "w");  // a new version, whoever else saves at the same time
+//   FILE* file = zem_spg_fopen(u"C:\\work\\a.prt", 0, "w");  // creates the next version
 //
-// Files are found in any case. What is written gets a name in lower case, in the folder as it is spelt. A name that is
-// too long is refused, never cut.
+// Existing files are found in upper and lower case. New files get a name in lower case; the folder
+// is used as written. A name that is too long is refused, never cut.
 #pragma once
 
 #include <cstdint>
@@ -11,42 +12,48 @@
 
 #include "toolkit/files/pfa.h"
 
-// ---- Which versions there are
+// ---- Existing versions
 
 bool name_has_version(const char16_t* name);
 
-// Their number; `versions` becomes a new array in rising order, for xar_free, or null without any. A file without a
-// number counts as 1. The last two arguments are for traces.
+// Gets all versions in rising order and returns their number. `versions` becomes a new array, which
+// the caller frees with xar_free, or null if there are none. A file without a number counts as
+// version 1. The last two arguments are unused.
 int32_t zem_get_all_versions(const char16_t* name, uint16_t** versions, int32_t, int32_t);
 
-// 0 without any. With `takesUnversioned` a file without a number is version 1, as long as unversioned_as_one() says so.
-// `dir` may be null; then the name has its folder.
+// Returns the highest version, or 0 if there is none. With `takesUnversioned`, a file without a
+// number counts as version 1 while unversioned_as_one() is set. `dir` is the folder of `name`; if
+// it is null, `name` contains the folder.
 int32_t zem_get_highest_version_low(const char16_t* name, pfa* dir, int32_t objectType,
                                     bool takesUnversioned);
 int32_t zem_get_highest_version(const char16_t* name);
 int32_t zem_highest_version_a(const char* name);
 
-// ---- Opening. Null or -1: not opened
+// ---- Opening files. Return null or -1 on failure
 
 enum btkVersionWanted : int32_t {
   BTK_VERSION_AS_NAMED = -1,
-  BTK_VERSION_BY_MODE = 0,  // "w" the next one, "r" the newest, others the newest or 1
+  // Mode "w": the next version; "r": the newest; "a": the newest, or version 1.
+  BTK_VERSION_BY_MODE = 0,
 };
-// Other numbers are that version of a name without one.
+// `version` is a btkVersionWanted, or the number of a version; then `name` must have none.
 FILE* zem_spg_fopen(const char16_t* name, int32_t version, const char* mode);
 FILE* zem_spg_fopen_a(const char* name, int32_t version, const char* mode);
 
-// The newest version, for reading. `opened` gets its name, `version`, which may be null, its number.
+// Opens the newest version for reading. `opened` gets its name, `version` its number; `version` may
+// be null.
 FILE* zem_spg_try_rol_fopen(const char16_t* name, char16_t* opened, int32_t* version);
 
-// The name as it stands.
+// These functions use the name as it stands, without looking for versions.
 FILE* versioned_fopen_w(const char16_t* name, const char* mode);
-pfa* pfa_fopen_versioned_name(const char16_t* name, const char* mode);  // a new record
+pfa* pfa_fopen_versioned_name(const char16_t* name, const char* mode);  // returns a new record
 int32_t zem_versioned_open(const char16_t* name, int32_t flags, int32_t permission);
 
-// ---- Spelling
+// ---- Upper and lower case
 
-// Where names differ in case: the record becomes the one of its variants that is there.
+// If the file doesn't exist, tries its name and extension in upper and lower case. The record gets
+// the name that was found. Only for locations that distinguish case.
 bool find_file_case_variant(pfa* file);
-// `found`, which may be the name, gets the whole name, also when nothing is there.
+// Gets the whole name of the existing file. `found` is set even when there is no file, and may be
+// the same buffer as `name`.
 bool find_existing_file_name(const char16_t* name, char16_t* found);

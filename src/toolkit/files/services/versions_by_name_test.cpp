@@ -21,7 +21,7 @@ std::u16string nameIn(const TestFolder& folder, const std::string& name) {
   return plat::ToUtf16("C:" + folder.path + name);
 }
 
-// Each file holds its own name.
+// Creates files whose contents are their own names.
 void fill(const TestFolder& folder, const std::vector<std::string>& names) {
   for (const std::string& name : names) folder.write(name, name);
 }
@@ -66,7 +66,7 @@ TEST(VersionsByName, TheRightOneIsRead) {
     std::vector<std::string> files;
     const char* name;
     int32_t version;
-    const char* found;  // "": none
+    const char* found;  // "": no file is opened
   } cases[] = {
       {"the newest", {"a.prt.1", "a.prt.3", "a.prt"}, "A.PRT", 0, "a.prt.3"},
       {"none", {"b.prt.1"}, "a.prt", 0, ""},
@@ -94,7 +94,7 @@ TEST(VersionsByName, TheRightOneIsWritten) {
     std::string name;
     int32_t version;
     const char* mode;
-    const char* written;  // null: none
+    const char* written;  // null: no file is written
   } cases[] = {
       {"the next", {"Sub/a.prt.1", "Sub/a.prt.3"}, "Sub\\A.PRT", 0, "w", "Sub/a.prt.4"},
       {"the first", {}, "A.PRT", 0, "w", "a.prt.1"},
@@ -197,7 +197,7 @@ TEST(VersionsByName, NamesAreOpenedAsTheyStand) {
   EXPECT_TRUE(folder.has("Sub/part.prt.3"));
 }
 
-// ---- Where names differ in case
+// ---- Locations that distinguish upper and lower case
 
 int32_t isThereAsSpelt(pfa* file, int32_t, int32_t) {
   pfaText name;

@@ -22,11 +22,11 @@ namespace {
 constexpr char kMagic[] = {'\x1D', '\x9F', '\xA5', '\xA6'};
 constexpr int32_t kKeyRoom = 32;
 
-pfacChoice* choose = nullptr;  // null: nothing is enciphered
+pfacChoice* choose = nullptr;  // null: encryption is off
 uint8_t key[kKeyRoom];
 int32_t keyLength = 0;
 
-// Enciphered files, by their full names.
+// The full names of encrypted files.
 class FileList {
  public:
   bool has(const std::string& name) const {
@@ -41,7 +41,8 @@ class FileList {
     const std::lock_guard lock(mutex_);
     names_.erase(name);
   }
-  // A file, or all that is in a folder, has another name now. What was called so before is gone.
+  // Replaces the name of a file, or of all files in a folder, after a rename. Files that had the
+  // new name before are removed from the list.
   void move(const std::string& from, const std::string& to) {
     const std::lock_guard lock(mutex_);
     std::vector<std::string> moved;
@@ -68,7 +69,7 @@ class FileList {
 };
 
 FileList& files() {
-  static auto* const list = new FileList;  // also while the process ends
+  static auto* const list = new FileList;  // never freed, because it is used until the process ends
   return *list;
 }
 
@@ -80,7 +81,7 @@ std::string nameOf(pfa* file) {
   return isNamed ? name : "";
 }
 
-// ---- The file and its plain bytes
+// ---- The real file and its plain contents
 
 int32_t targetType() {
   static const int32_t type = [] {
@@ -96,7 +97,8 @@ int32_t targetType() {
   return type;
 }
 
-// What isn't a container isn't read as one, since it would be written back as nothing.
+// Decrypts `container` into `scratch`. Fails for a file that isn't encrypted: its contents would be
+// lost when the substitute is written back.
 int32_t decipher(pfa* container, pfa* scratch) {
   int32_t status = pfa_fopen_a(container, PFA_AS_NAMED, "rb");
   if (status != 0) return status;
@@ -122,7 +124,8 @@ int32_t moved(int32_t, void*, pfa* from, pfa* to) {
   return 0;
 }
 
-// The copy lies on the disk as its source does. Where only one of them was opened raw, what is listed is right already.
+// Listener for copied files: lists the copy as encrypted if its source is. If only one of the two
+// files was opened with PFA_RAW, the copy is listed correctly already.
 int32_t copied(int32_t, void*, pfa* from, pfa* to) {
   const bool isByDisk = from->location == PFA_STD_FILESYSTEM && to->location == PFA_STD_FILESYSTEM;
   const bool isSame = isByDisk || pfa_has_flag(from, PFA_RAW) == pfa_has_flag(to, PFA_RAW);
@@ -149,11 +152,11 @@ int32_t pfac_open(pfa* file, const char* mode, pfa** substitute) {
   const bool isThere = pfa_access(container.get(), 0);
   const std::string name = nameOf(container.get());
   if (!files().has(name)) {
-    // What is there stays plain until it is written anew.
+    // An existing plain file is encrypted only when it is written anew.
     const bool isNew = isAnew || (has('a') && !isThere);
     if (!isNew || choose(file, name.c_str()) == 0) return PFA_E_NO_ERROR;
   } else if (!isThere && !isAnew && !has('a')) {
-    return PFA_E_NO_ERROR;  // opening it fails
+    return PFA_E_NO_ERROR;  // opening the file will fail
   }
 
   pfaOwner scratch(pfafs_alloc_scratch_pfa());

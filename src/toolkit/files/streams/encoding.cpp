@@ -27,7 +27,8 @@ struct Mark {
   int32_t encoding;
   std::string_view bytes;
 };
-constexpr Mark kMarks[] = {{ENC_UTF32_LE, "\xFF\xFE\0\0"sv},  // before the one that it begins with
+// The mark of UTF-32 comes first, because it begins with that of UTF-16.
+constexpr Mark kMarks[] = {{ENC_UTF32_LE, "\xFF\xFE\0\0"sv},
                            {ENC_UTF32_BE, "\0\0\xFE\xFF"sv},
                            {ENC_UTF16_LE, "\xFF\xFE"sv},
                            {ENC_UTF16_BE, "\xFE\xFF"sv},
@@ -66,7 +67,7 @@ int32_t settle(pfa_stream* stream, int32_t encoding) {
 
 bool isRaw(const pfa* file) { return file->stream->isBinary || file->encoding == ENC_T_RAW; }
 
-// ---- What a file holds
+// ---- Finding the encoding of a file
 
 int32_t readBlock(pfa* file, pfaMethod method, std::string* text) {
   char block[pfaTranscoder::kBlock];
@@ -81,8 +82,8 @@ bool isAscii(std::string_view text) {
   return std::all_of(text.begin(), text.end(), [](char byte) { return (byte & 0x80) == 0; });
 }
 
-// Text without a mark is UTF-8, unless its first characters beyond ASCII are something else. These are looked for in
-// the first megabyte.
+// Guesses the encoding of text without a byte order mark: UTF-8, unless the first non-ASCII
+// characters are invalid in UTF-8. Only the first megabyte is searched for them.
 int32_t guessEncoding(pfa* file, std::string text, bool mayReadOn, int32_t* encoding) {
   constexpr int kBlocks = 256;
   *encoding = pfa_normalize_encoding(ENC_T_LANG);
@@ -94,13 +95,14 @@ int32_t guessEncoding(pfa* file, std::string text, bool mayReadOn, int32_t* enco
     text = cut;
     if (const int32_t status = readBlock(file, PfaReadFile, &text)) return status;
     if (text.empty()) break;
-    if (text == cut) return PFA_E_NO_ERROR;  // the end, within a character
+    if (text == cut) return PFA_E_NO_ERROR;  // the file ends within a character
   }
   *encoding = ENC_UTF8;
   return PFA_E_NO_ERROR;
 }
 
-// Terminals and pipes can't go back: a line of theirs has to do, and reading begins with it.
+// Determines the encoding from the file's first bytes. A terminal or pipe can't go back, so a
+// single line is read there, and kept for the first read.
 int32_t settleByContent(pfa* file) {
   constexpr std::string_view kContainer = "\x1D\x9F\xA5\xA6";
   pfa_stream* const stream = file->stream;
@@ -167,7 +169,7 @@ bool pfa_encoding_has_bom(const pfa_stream* stream) {
   return stream && stream->isSettled && btk_is_unicode_encoding(stream->fileEncoding);
 }
 
-// ---- Settling
+// ---- Determining the encoding
 
 int32_t pfaSettleForReading(pfa* file) {
   if (file->stream->isSettled) return PFA_E_NO_ERROR;
@@ -182,13 +184,15 @@ int32_t pfaSettleForChanging(pfa* file) {
   if (status == 0) status = pfaloc_call_FLP(file, PfaGetFilePosition, &size);
   if (status == 0) status = pfaloc_call_FLP(file, PfaSetFilePosition, &start);
   if (status == 0 && size > 0) status = settleByContent(file);
-  return status == PFA_E_QUIT ? int32_t{PFA_E_NOT_ALLOWED} : status;  // enciphered text is no text
+  // PFA_E_QUIT: the file is encrypted, so no text can be added.
+  return status == PFA_E_QUIT ? int32_t{PFA_E_NOT_ALLOWED} : status;
 }
 
 namespace {
 
-// While it lives, no other process begins the same file. The lock is on a byte far behind any text. Somebody may hold
-// the whole file for long, so after a tenth of a second the writer goes on without the lock.
+// While this lock exists, no other process writes the start of the same file. It locks a single
+// byte far behind any text. Another process may hold a lock on the whole file for long, so after a
+// tenth of a second the writer goes on without the lock.
 class BeginningLock {
  public:
   explicit BeginningLock(int descriptor) : descriptor_(descriptor) {
@@ -213,7 +217,8 @@ class BeginningLock {
   const int descriptor_;
 };
 
-// Several processes may append to a new file at the same moment: only the first writes the mark.
+// Writes the byte order mark if the file is still empty. Several processes may append to a new file
+// at the same time, and only the first may write it.
 int32_t appendMark(pfa* file, int descriptor, std::string_view mark) {
   const BeginningLock lock(descriptor);
   int64_t size = 0;
@@ -226,7 +231,8 @@ int32_t appendMark(pfa* file, int descriptor, std::string_view mark) {
 
 }  // namespace
 
-// Terminals and pipes have no beginning, and would show the mark.
+// Writes the byte order mark at the start of a file. Terminals and pipes get none, because it would
+// be visible.
 static int32_t writeMark(pfa* file) {
   pfa_stream* const stream = file->stream;
   stream->isMarkDue = false;
@@ -255,7 +261,7 @@ int32_t pfaSettleForWriting(pfa* file) {
   return status != 0 ? status : writeMark(file);
 }
 
-// ---- Choosing
+// ---- Setting the encoding
 
 int32_t pfa_put_encode(pfa* file, int32_t encoding) {
   if (!pfa_is_valid(file)) return PFA_E_NOT_VALID;
@@ -275,7 +281,8 @@ int32_t pfa_drop_transcoding(pfa* file) {
   if (!pfa_is_valid(file)) return PFA_E_NOT_VALID;
   pfa_stream* const stream = file->stream;
   if (stream && stream->transcoder) {
-    // What was read ahead comes again.
+    // Goes back to the position of the next character, so that bytes that were read ahead are read
+    // again.
     int64_t position = 0;
     int32_t status = pfa_get_file_position(file, &position);
     if (status == 0) status = pfa_set_file_position(file, position);

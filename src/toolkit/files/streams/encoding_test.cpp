@@ -1,4 +1,5 @@
-// Text in every encoding against what iconv makes of it, read and written in pieces of many sizes.
+// Compares text in every encoding with the results of iconv, reading and writing it in pieces of
+// many sizes.
 
 #include "toolkit/files/encoding.h"
 
@@ -47,13 +48,14 @@ std::string encoded(const char* name, std::string text) {
   char* to = result.data();
   size_t left = text.size(), room = result.size();
   EXPECT_EQ(iconv(converter, &from, &left, &to, &room), 0u) << name;
-  iconv(converter, nullptr, nullptr, &to, &room);  // back to ASCII
+  // Returns to ASCII in encodings with shift sequences.
+  iconv(converter, nullptr, nullptr, &to, &room);
   iconv_close(converter);
   result.resize(result.size() - room);
   return result;
 }
 
-// Lines of many lengths, one longer than any buffer, and a last one without its end.
+// Lines of many lengths, one of them longer than any buffer, and a last line without a line feed.
 std::string textOf(const std::string& letters) {
   std::string text;
   for (int line = 0; line < 30; line++) {
@@ -96,7 +98,8 @@ std::string blocksOf(pfa* file, int32_t room) {
   return text;
 }
 
-// The position is asked and set after each line; in one size also within them, where the encoding has no shifts.
+// Reads all lines. After each line, gets the position and sets it again; for one size also within
+// lines, if the encoding has no shift sequences.
 std::string linesOf(pfa* file, int32_t room, bool hasShifts) {
   std::string text, piece(room, 0);
   int32_t got, status;
@@ -160,7 +163,7 @@ TEST_F(Encoding, KnowsWhereEachCharacterLies) {
   }
 }
 
-// As when two processes begin a log.
+// This happens when two processes begin a log file.
 TEST_F(Encoding, TwoWhoAppendToANewFileWriteOneMark) {
   for (const char* mode : {"a", "a+"}) {
     SCOPED_TRACE(mode);

@@ -1,4 +1,4 @@
-// Open files of this machine. The object of each is its C stream.
+// Open files on this machine. The stream's handle is a FILE*.
 
 #include <fcntl.h>
 #include <stdio_ext.h>
@@ -28,7 +28,7 @@ FILE* openFileOf(const pfa_stream* slot) {
   return slot ? static_cast<FILE*>(slot->handle) : nullptr;
 }
 
-// The method that does `function` to the stream's open file.
+// Makes a location method that calls `function` with the stream's FILE*.
 template <auto function>
 struct OnFile;
 
@@ -46,8 +46,9 @@ int32_t statusOf(bool done) { return done ? PFA_E_NO_ERROR : PFA_E_ERROR; }
 
 bool readsOnly(const char16_t* mode) { return mode[0] == u'r' || mode[0] == u'R'; }
 
-// What opening does with the file. Read: it has to exist, in any spelling. Add: it may exist in any spelling, else it is
-// made. Empty: only a file with exactly this name is emptied, else a new one is made.
+// What opening does with the file. Read: it must exist. Add: it is created if it doesn't exist. In both
+// cases the name is found in upper or lower case. Empty: only a file with exactly this name is emptied,
+// otherwise a new one is created.
 enum class Way { Read, Add, Empty };
 
 Way wayOf(const char16_t* mode) {
@@ -58,7 +59,7 @@ Way wayOf(int32_t flags) {
   return flags & win::OPEN_CREATE ? Way::Add : Way::Read;
 }
 
-// A new file is written as its type wants it.
+// Gets the name of the file to open. A new file gets the case that its type demands.
 int32_t nameOnDisk(pfa* file, Way way, pfaText& name) {
   int32_t status = pfa_get_file_name_mixed_case(file, PFA_WITHOUT_HOST, name, false);
   const bool mayFold =
@@ -94,7 +95,8 @@ int32_t openStream(pfa* file, pfa_stream* slot, char16_t*, const char16_t* mode,
   return status;
 }
 
-// Others see at once what is written. Each write is one call of the system, so lines of several processes stay whole.
+// Creates an unbuffered C stream for writing, so that other processes see written data at once.
+// Each write is a single system call, so lines that several processes write don't mix.
 FILE* streamOf(int descriptor, int32_t flags) {
   const bool isBoth = flags & win::OPEN_BOTH;
   const bool writes = isBoth || flags & win::OPEN_WRITE;
@@ -107,7 +109,7 @@ FILE* streamOf(int descriptor, int32_t flags) {
   return stream;
 }
 
-// `name` receives what was opened.
+// Opens a file with the flags of win::open. `name` gets the name that was opened.
 int32_t openDescriptor(pfa* file, pfa_stream* slot, char16_t* name, int32_t flags,
                        int32_t permission, int32_t) {
   if (!slot) return PFA_E_INVALID_INPUT;
@@ -122,7 +124,7 @@ int32_t openDescriptor(pfa* file, pfa_stream* slot, char16_t* name, int32_t flag
   return keep(stream, "pfafs_open_low", slot);
 }
 
-// A failed write shows here even when nobody looked: closing doesn't try it again.
+// Closes the stream. Also fails if an earlier write had failed, because closing doesn't repeat it.
 int32_t closeStream(pfa*, pfa_stream* slot) {
   FILE* const stream = openFileOf(slot);
   if (!stream) return PFA_E_INVALID_INPUT;
@@ -152,8 +154,9 @@ int32_t readBytes(FILE* file, void* bytes, int32_t* got, int32_t count) {
   return readStatus(file, *got);
 }
 
-// Without a buffer each byte would be a call of the system: a piece is read, and what follows the line feed is given
-// back. False where that can't be done.
+// Reads a line from an unbuffered stream in larger pieces, since reading single bytes would need a
+// system call for each. Then moves back to the start of the next line. Returns false for streams
+// that are buffered or can't move.
 bool readLineByPieces(FILE* file, char* line, int32_t* got, int32_t count) {
   constexpr int32_t kPiece = 4096;
   off_t position = __fbufsize(file) == 1 ? ftello(file) : -1;
@@ -173,7 +176,7 @@ bool readLineByPieces(FILE* file, char* line, int32_t* got, int32_t count) {
   return true;
 }
 
-// Up to and with a line feed. Zeros are bytes like others.
+// Reads up to and including the next line feed. Zero bytes are treated like any others.
 int32_t readLine(FILE* file, char* line, int32_t* got, int32_t count) {
   if (readLineByPieces(file, line, got, count)) return readStatus(file, *got);
   int32_t length = 0;
@@ -197,7 +200,7 @@ int32_t readAt(FILE* file, void* bytes, int32_t, int64_t position, int32_t count
 // ---- Writing
 
 int32_t writeBytes(FILE* file, const void* bytes, int32_t count, int32_t) {
-  // For a single byte, fwrite takes five times as long.
+  // For a single byte putc is five times as fast as fwrite.
   if (count == 1) return statusOf(putc(*static_cast<const uint8_t*>(bytes), file) != EOF);
   return statusOf(fwrite(bytes, 1, count, file) == static_cast<size_t>(count));
 }
@@ -211,7 +214,7 @@ int32_t setBuffer(FILE* file, char* buffer) {
   return PFA_E_NO_ERROR;
 }
 
-// Up to the marker's two bytes, which aren't copied.
+// Copies up to the two marker bytes, which aren't copied.
 int32_t copyToMarker(pfa*, pfa_stream* fromSlot, pfa*, pfa_stream* toSlot, const uint8_t* marker,
                      int32_t* isAtEnd) {
   if (isAtEnd) *isAtEnd = 0;
@@ -248,7 +251,7 @@ int32_t show(pfa*, pfa_stream* slot) {
   return PFA_E_NO_ERROR;
 }
 
-// ---- The standard streams: "in", "out" and "err". They stay open
+// ---- The standard streams "in", "out" and "err". Closing them leaves the C streams open
 
 FILE* standardStream(const pfa* file) {
   pfaText name;
@@ -289,7 +292,7 @@ int32_t standardAccess(pfa* file, int32_t mode, int32_t) {
   return stream && mode == (stream == btk_stdin() ? 4 : 2);
 }
 
-// A folder of them holds what was asked for, once.
+// A folder of standard streams lists the name that was asked for, and nothing else.
 int32_t openStandardFolder(pfa*, pfa_stream* slot, const char16_t*, const char16_t* pattern, void*,
                            int32_t) {
   slot->handle = pattern ? new std::u16string(pattern) : nullptr;
@@ -312,7 +315,7 @@ int32_t readStandardFolder(pfa* dir, pfa_stream* slot, pfa* entry, pfaDirFilter*
 
 int32_t no(pfa*) { return 0; }
 
-// What both types do in the same way.
+// Registers the methods that files and standard streams share.
 void registerTransfer(int32_t type) {
   pfaRegister<PfaFgetc, nextByte>(type);
   pfaRegister<PfaReadFile, OnFile<readBytes>::run>(type);

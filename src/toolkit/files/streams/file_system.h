@@ -1,5 +1,5 @@
-// Inside the library: the location types of this machine. What others put into them is registered while the type is
-// open: folders/local_disk.h, and the functions here.
+// Inside the library: functions that register the location types of this machine. More of their
+// methods are in folders/local_disk.h. All are registered while the row of the type is open.
 #pragma once
 
 #include <cstdint>
@@ -7,17 +7,18 @@
 
 #include "toolkit/files/stream.h"
 
-// Claims, texts and parts of a location, of PFA_STD_FILESYSTEM, PFA_UNC and PFA_STDIO.
+// Registers the methods for names, for PFA_STD_FILESYSTEM, PFA_UNC and PFA_STDIO.
 void pfafs_register_names(int32_t type);
 
 void pfafs_register_streams();
 void pfafs_register_standard_streams();
 
-// The slot's open file becomes `stream`, which is closed with it.
+// Makes `stream` the open file of `slot`. Closing the file closes `stream`.
 int32_t pfafs_attach_fp(pfa* file, FILE* stream, pfa_stream* slot);
 
-// The descriptor of a local file that is open for appending; -1 when `file` is anything else.
+// Returns the descriptor of a local file that is open for appending, or -1 for all other files.
 int pfafs_appending_descriptor(const pfa* file);
 
-// An open file for reading and writing that nobody else finds, gone when it is closed. Null: there is none.
+// Opens a temporary file without a name for reading and writing, which is deleted when it is
+// closed. Null on failure.
 pfa* pfafs_alloc_scratch_pfa();

@@ -26,12 +26,14 @@ int32_t pfa_free_stream(pfa_stream** stream) {
 
 namespace {
 
-// ---- Which version
+// ---- Choosing the version
 
-// The next version is a new file. When another process was faster, it is the one after theirs.
+// Opens the version that `choice` means, with the function `open`. The next version has to be a new
+// file: if another process has created it meanwhile, tries the one after that.
 template <class Open>
 int32_t openVersion(pfa* file, int32_t choice, bool appends, Open open) {
-  constexpr int kTries = 10;  // with one number: listings may not show what has it
+  // Number of attempts with the same version, since a listing may not show the file that has it.
+  constexpr int kTries = 10;
   int32_t refused = 0;
   for (int tries = 0; tries < kTries;) {
     int32_t version = 0;
@@ -67,7 +69,8 @@ int32_t openBy(pfa* file, char16_t* name, const char16_t* mode) {
                               static_cast<int32_t>(hints.kind), static_cast<int32_t>(hints.flags));
 }
 
-// A new version that is written elsewhere at first has its name from now on.
+// Creates an empty file with the name of the new version. This reserves the name, because the data
+// is written to another file first.
 int32_t reserve(pfa* file) {
   char16_t name[kPfaRoom] = {};
   const int32_t status = openBy(file, name, u"wbx");
@@ -98,20 +101,21 @@ int32_t openSubstitute(pfa* file, pfa* substitute, int32_t choice, const std::u1
   return PFA_E_NO_ERROR;
 }
 
-// What is in the file and stays there.
+// What remains of the file's contents when it is opened for writing.
 enum class Kept { Nothing, Readable, Unreadable };
 
-// Text that is added goes on as what is there begins. An open file that can't be read is looked at before.
+// Finds the encoding of existing text, so that new text is written in the same one. Needed if the
+// file is opened for writing only: then it is first opened for reading.
 int32_t learnEncoding(pfa* file, char16_t* name) {
   char16_t reading[] = u"r";
-  if (openBy(file, name, reading) != 0) return PFA_E_NO_ERROR;  // there is nothing
+  if (openBy(file, name, reading) != 0) return PFA_E_NO_ERROR;  // the file doesn't exist
   const int32_t status = pfaSettleForChanging(file);
   pfaloc_call_FL(file, PfaCloseFile);
   file->stream->held.clear();
   return status;
 }
 
-// What is written over the beginning of a text leaves the mark before it.
+// Moves behind the byte order mark, so that writing at the start of a text doesn't overwrite it.
 void skipMark(pfa* file) {
   int64_t position = 0;
   int64_t start = file->stream->markLength;
@@ -120,7 +124,7 @@ void skipMark(pfa* file) {
   if (isBefore) pfaloc_call_FLP(file, PfaSetFilePosition, &start);
 }
 
-// `open` calls the location.
+// Prepares the record and its stream, then opens the file with `open`, which calls the location.
 template <class Open>
 int32_t openStream(pfa* file, bool isBinary, Kept kept, Open open) {
   pfaText name;
@@ -144,7 +148,8 @@ int32_t openStream(pfa* file, bool isBinary, Kept kept, Open open) {
   return PFA_E_NO_ERROR;
 }
 
-// Version 1 may be the file without a number.
+// Opens the file under its name. If version 1 doesn't exist, tries the file without a version
+// number.
 int32_t openNamed(pfa* file, char16_t* name, const char16_t* mode, bool creates) {
   const int32_t status = openBy(file, name, mode);
   const bool mayBeFirst = status != 0 && !creates && file->version == 1 &&
@@ -156,7 +161,8 @@ int32_t openNamed(pfa* file, char16_t* name, const char16_t* mode, bool creates)
   return unnumbered;
 }
 
-// The file-system location tells the listings itself.
+// Tells the folder cache about a new file. Not needed for the local disk, whose functions do that
+// themselves.
 void tellListings(pfa* file) {
   if (file->location != PFA_STD_FILESYSTEM) dir_cache_invalidate_pfa(file, false);
 }
@@ -199,7 +205,8 @@ int32_t pfa_fopen_a(pfa* file, int32_t choice, const char* mode) {
 
 namespace {
 
-// What the flags come to for a file that is there, or isn't. "": they don't open it.
+// Translates the flags of win::open to a mode for fopen, depending on whether the file exists.
+// Returns "" when the flags don't allow to open it.
 std::string modeOfFlags(int32_t flags, bool isThere) {
   if (!isThere && !(flags & win::OPEN_CREATE)) return "";
   std::string mode = isThere ? "r" : "w";
@@ -292,7 +299,8 @@ pfa* pfa_fopen_wname_kept(const char16_t* name, const char* mode) {
 
 namespace {
 
-// `isWhole`: all that was written is in the substitute.
+// Closes the file that was used in place of the real one. If `isWhole`, all data was written
+// successfully, and is stored in the real file.
 int32_t closeSubstitute(pfa* file, bool isWhole) {
   file->flags &= ~PFA_SUBSTITUTE;
   auto* substitute = static_cast<pfa*>(std::exchange(file->stream->handle, nullptr));

@@ -4,7 +4,7 @@
 #include "toolkit/files/stream.h"
 #include "toolkit/report/errors.h"
 
-static constinit std::atomic<int32_t> openFiles = -1;  // -1: nobody counts them
+static constinit std::atomic<int32_t> openFiles = -1;  // number of open files; -1: tracking is off
 
 static int32_t switchTracker(bool on) {
   if (on) {

@@ -18,7 +18,8 @@
 
 namespace {
 
-// Finds bytes that are no text. Reading puts U+FFFD for them, and they would be lost.
+// Finds bytes that are invalid in the file's encoding. Reading replaces them by U+FFFD, so writing
+// the text again would lose them.
 class TextCheck {
  public:
   bool isText(std::string_view piece) {
@@ -31,7 +32,7 @@ class TextCheck {
   bool isWhole() const { return cut_.empty(); }
 
  private:
-  std::string cut_;  // the beginning of a character
+  std::string cut_;  // the first bytes of a character that isn't complete yet
 };
 
 int32_t copyText(pfa* from, pfa* to) {
@@ -46,7 +47,8 @@ int32_t copyText(pfa* from, pfa* to) {
   return check.isWhole() ? PFA_E_NO_ERROR : PFA_E_INVALID_INPUT;
 }
 
-// What a link leads to is replaced, not the link.
+// If the file is a symbolic link, returns the file that it leads to, because that one has to be
+// replaced.
 pfaOwner behindLinks(pfa* file) {
   char path[PATH_MAX];
   const bool isLink =
@@ -55,8 +57,9 @@ pfaOwner behindLinks(pfa* file) {
   return pfaOwner(pfa_alloc_os_path(plat::ToUtf16("C:" + std::string(path)).c_str()));
 }
 
-// The file is open for reading, and closed afterwards. What the encoding lacks becomes an escape, which reading turns
-// back.
+// Writes the text of an open file anew in another encoding, and closes the file. Characters that
+// the encoding doesn't have are written as escape sequences, which reading turns back into
+// characters.
 int32_t rewrite(pfa* file, int32_t encoding) {
   const pfaOwner target = behindLinks(file);
   pfaReplacement fresh(target ? target.get() : file);
@@ -77,7 +80,7 @@ int32_t pfa_convert_file_encoding(pfa* file, int32_t encoding, int32_t choice) {
   if (encoding == ENC_T_UNKNOWN || encoding == ENC_T_RAW) return PFA_E_INVALID_INPUT;
   if (pfa_fopen_a(file, choice, "r") != 0) return PFA_E_NOT_VALID;
   int32_t status = pfaSettleForReading(file);
-  // An enciphered file would become a plain one.
+  // An encrypted file would become a plain one.
   if (status == 0 && pfa_has_flag(file, PFA_SUBSTITUTE)) status = PFA_E_NOT_ALLOWED;
   if (status == 0 && !pfa_same_encoding(pfa_get_encode(file), encoding)) {
     return rewrite(file, encoding);

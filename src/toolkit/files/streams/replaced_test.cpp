@@ -1,4 +1,4 @@
-// Files that are written anew as a whole: in another encoding, or enciphered.
+// Files that are replaced as a whole: when their encoding changes, and when they are encrypted.
 
 #include <gtest/gtest.h>
 #include <sys/stat.h>
@@ -59,7 +59,7 @@ TEST_F(Replaced, ChangesTheEncodingAndNothingElse) {
   EXPECT_EQ(folder.read("text.txt").substr(0, 8), "\xFE\xFF\0\xE9\0\n\x65\xE5"s);
   ASSERT_EQ(pfa_convert_file_encoding(file.get(), BTK_ENC_LATIN1, PFA_AS_NAMED), 0);
   ASSERT_EQ(pfa_convert_file_encoding(file.get(), ENC_UTF8, PFA_AS_NAMED), 0);
-  EXPECT_EQ(textOf("text.txt").substr(0, 7), "é\n日a");  // though that has no 日
+  EXPECT_EQ(textOf("text.txt").substr(0, 7), "é\n日a");  // although Latin-1 doesn't have 日
   struct stat info;
   ASSERT_EQ(stat(name.c_str(), &info), 0);
   EXPECT_EQ(info.st_mode & 0777, 0600u);
@@ -115,7 +115,7 @@ TEST_F(Replaced, GoesFromTheLanguageToShiftJisAndBack) {
   EXPECT_EQ(pfa_reencode_text_file(u"C:\\none\\text.txt", 0, true), PFA_E_NOT_FOUND);
 }
 
-// ---- Enciphered
+// ---- Encrypted files
 
 namespace {
 
@@ -131,10 +131,10 @@ bool isEnciphered(const std::string& bytes) {
 
 }  // namespace
 
-// It stays on for the whole process.
+// Encryption can't be switched off again in a process.
 TEST_F(Replaced, DISABLED_container) {
   const std::string text = "some plain text of more than two blocks";
-  folder.write("secret.old", text);  // from before
+  folder.write("secret.old", text);  // existed before encryption was switched on
   EXPECT_EQ(reportsOf([] { pfac_init(chooseSecrets, kKey, 16); }), "");
   EXPECT_EQ(reportsOf([] { pfac_init(chooseSecrets, kKey, 16); }),
             "pfac_init:  callback already set!\n");
@@ -156,12 +156,12 @@ TEST_F(Replaced, DISABLED_container) {
   EXPECT_EQ(textOf("secret.txt"), "SOME" + text.substr(4) + "ß");
   EXPECT_TRUE(isEnciphered(folder.read("secret.txt")));
 
-  // What is there stays plain as long as it isn't written anew.
+  // An existing plain file isn't encrypted until it is written anew.
   EXPECT_EQ(textOf("secret.old"), text);
   write("secret.old", "a", "!");
   EXPECT_EQ(folder.read("secret.old"), text + "!");
 
-  // A listed file that isn't enciphered isn't taken for an empty one.
+  // A file that is listed, but not encrypted, must not be treated as an empty one.
   const std::string name = "C:" + folder.path + "secret.old";
   std::string listed = name;
   std::replace(listed.begin(), listed.end(), '/', '\\');
@@ -174,7 +174,7 @@ TEST_F(Replaced, DISABLED_container) {
   EXPECT_FALSE(open("secret.old", "a"));
   EXPECT_EQ(folder.read("secret.old"), text + "!");
 
-  // A full disk leaves the old contents.
+  // On a full disk the old contents are kept.
   {
     const FullDisk disk(20);
     pfa* file = open("secret.txt", "w").release();
@@ -191,7 +191,7 @@ TEST_F(Replaced, DISABLED_container) {
     EXPECT_EQ(file->version, version);
   }
 
-  // The list follows what is moved and copied.
+  // The list of encrypted files follows moves and copies.
   const pfaOwner first = named("secret.txt"), second = named("copy.txt"),
                  third = named("moved.txt");
   ASSERT_EQ(pfa_copy_file(false, first.get(), PFA_AS_NAMED, second.get(), PFA_AS_NAMED), 0);
@@ -205,13 +205,13 @@ TEST_F(Replaced, DISABLED_container) {
   ASSERT_EQ(pfa_move_dir(dir.get(), place.get()), 0);
   EXPECT_EQ(textOf("place/renamed.txt"), text);
 
-  // A plain file that takes the place of an enciphered one is plain there.
+  // A plain file that replaces an encrypted one remains plain.
   write("secret.new", "w", text);
   const pfaOwner plain = named("other.txt"), over = named("secret.new");
   ASSERT_EQ(pfa_copy_file(false, plain.get(), PFA_AS_NAMED, over.get(), PFA_AS_NAMED), 0);
   EXPECT_EQ(textOf("secret.new"), text);
 
-  // Opening by flags knows them as well.
+  // Opening with flags works for encrypted files, too.
   const pfaOwner byFlags = named("secret.txt");
   ASSERT_EQ(pfa_open(byFlags.get(), PFA_AS_NAMED, win::OPEN_WRITE | win::OPEN_TRUNCATE, 0), 0);
   EXPECT_EQ(pfa_fputs(byFlags.get(), text.c_str()), 0);

@@ -17,7 +17,7 @@ pfaReplacement::~pfaReplacement() {
   if (isThere_) static_cast<void>(pfa_delete_file(&file_, PFA_DELETE_NAMED));
 }
 
-// Nobody else may read what was kept from them.
+// Copies the permissions of the old file, so that nobody else can read the new one.
 static int32_t takePermissions(pfa* from, pfa* to) {
   struct stat info;
   if (from->location != PFA_STD_FILESYSTEM || stat(pfafs_path(from).c_str(), &info) != 0) return 0;

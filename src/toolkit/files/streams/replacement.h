@@ -1,9 +1,10 @@
-// Inside the library: a file that is written anew beside the old one, and takes its place when it is complete.
+// Inside the library: writes a new file beside an old one, and replaces the old one when the new
+// one is complete.
 //
 //   pfaReplacement fresh(file);
 //   int32_t status = fresh.open(u"w");
 //   ... pfa_write_file(fresh.file(), ...) ...
-//   if (status == 0) status = fresh.finish();  // else the old file stays
+//   if (status == 0) status = fresh.finish();  // without this the old file is kept
 #pragma once
 
 #include "toolkit/files/pfa.h"
@@ -13,7 +14,7 @@ class pfaReplacement {
   explicit pfaReplacement(const pfa* target);
   ~pfaReplacement();
 
-  // As bytes of its own, whatever listeners do with other files (PFA_RAW).
+  // Opens the new file without encryption (PFA_RAW), even if other files are encrypted.
   int32_t open(const char16_t* mode);
   pfa* file() { return &file_; }
   int32_t finish();

@@ -4,7 +4,8 @@
 
 namespace {
 
-// Opened when first asked for. Whoever closes it gets it open again.
+// A standard stream as a file record. It is opened when first used, and opened again if somebody
+// has closed it.
 struct Standard {
   const char* name;
   const char* mode;

@@ -44,8 +44,8 @@ int32_t reposition(pfa* file, Move move) {
   return written ? written : moved;
 }
 
-// C streams want a new position between reading and writing, and what was read ahead isn't written over. Terminals
-// have none.
+// Prepares a change between reading and writing. C streams then need a new position; setting it
+// also drops characters that were read ahead. Terminals have no position.
 int32_t turn(pfa* file, pfaDirection direction) {
   pfa_stream* const stream = file->stream;
   if (stream->direction == direction) return PFA_E_NO_ERROR;
@@ -112,7 +112,7 @@ class Reader {
       if (transcoder.isEmpty()) {
         const int32_t status = takeBlock(&transcoder);
         if (status != 0) return status;
-      } else {  // the next character is longer than what is left
+      } else {  // the next character is longer than the free room
         if (isLine_ && length_ > 0) return PFA_E_NO_ERROR;
         stream_.held = transcoder.giveCharacter();
         takeHeld();
@@ -120,7 +120,8 @@ class Reader {
     }
   }
 
-  // From a terminal line by line, so that the first doesn't wait for others.
+  // Reads the next block of the file. A terminal is read line by line, so that the first line is
+  // returned at once.
   int32_t takeBlock(pfaTranscoder* transcoder) {
     int64_t position;
     const bool isFile = pfaloc_call_FLP(file_, PfaGetFilePosition, &position) == 0;
@@ -179,7 +180,7 @@ int32_t pfa_fgetc(pfa* file) {
   if (refusal(file) != 0) return -1;
   if (passesBytes(*file->stream, PFA_READING)) {
     const int32_t next = pfaloc_call_FL(file, PfaFgetc);
-    if (next >= 0) return next;  // else the location may not have the method
+    if (next >= 0) return next;  // otherwise the location may not have the method
   }
   uint8_t byte;
   int32_t got;
@@ -191,7 +192,7 @@ int32_t pfa_fgetc(pfa* file) {
 
 int32_t pfa_ungetc(int32_t byte, pfa* file) {
   if (const int32_t status = refusal(file)) return status;
-  if (byte == -1) return PFA_E_INVALID_INPUT;  // the end, which isn't in the file
+  if (byte == -1) return PFA_E_INVALID_INPUT;  // -1 means the end of the file and can't be put back
   if (const int32_t status = turn(file, PFA_READING)) return status;
   pfa_stream& stream = *file->stream;
   const char character = static_cast<char>(byte);
@@ -203,7 +204,7 @@ int32_t pfa_ungetc(int32_t byte, pfa* file) {
 
 // ---- Writing
 
-// Closing tells of the first failure.
+// Remembers the first failed write, which pfa_close returns.
 static int32_t noted(pfa* file, int32_t status) {
   if (file->stream->failure == 0) file->stream->failure = status;
   return status;
@@ -287,7 +288,8 @@ int32_t pfa_flush(pfa* file) {
 
 namespace {
 
-constexpr int64_t kMostAllowed = std::numeric_limits<int32_t>::max();  // in files that are limited
+// The highest position in files whose size is limited.
+constexpr int64_t kMostAllowed = std::numeric_limits<int32_t>::max();
 
 std::string nameOf(pfa* file) {
   pfaLongNarrow name;

@@ -58,7 +58,8 @@ std::string lineOf(pfa* file, int32_t room = 100) {
 // ---- Which encoding
 
 TEST_F(Stream, FindsTheEncodingOfTextWithoutAMark) {
-  ASSERT_EQ(btk_language_switch_by_word("german"), 0);  // whose text was ISO 8859-1 or alike
+  // Old German files are usually in ISO 8859-1.
+  ASSERT_EQ(btk_language_switch_by_word("german"), 0);
   std::string late(5000, 'a'), lateUmlauts = late, acrossBlocks(4095, 'a');
   late += "Maß";
   lateUmlauts += "Ma\xDF";
@@ -113,14 +114,14 @@ TEST_F(Stream, GoesOnInTheEncodingOfTheFile) {
                "a\0b\0c\0"s);
   pfaOwner file = open("text", "r+");
   EXPECT_EQ(lineOf(file.get(), 1), "a");
-  EXPECT_EQ(pfa_fputs(file.get(), "ß"), 0);  // where reading stopped
+  EXPECT_EQ(pfa_fputs(file.get(), "ß"), 0);  // written at the position where reading stopped
   EXPECT_EQ(restOf(file.get()), "c");
   EXPECT_EQ(pfa_rewind(file.get()), 0);
   EXPECT_EQ(restOf(file.get()), "aßc");
 
   folder.write("text", "\xE9\xE9");
   file = open("text", "r+");
-  EXPECT_EQ(pfa_put_encode(file.get(), BTK_ENC_LATIN1), 0);  // before the first character
+  EXPECT_EQ(pfa_put_encode(file.get(), BTK_ENC_LATIN1), 0);  // before anything is read
   EXPECT_EQ(pfa_fputs(file.get(), "ß"), 0);
   EXPECT_EQ(restOf(file.get()), "é");
 }
@@ -143,7 +144,7 @@ TEST_F(Stream, TextBeginsWithItsMarkHoweverItIsOpened) {
   EXPECT_EQ(restOf(open("text", "r").get()), "Ab");
 }
 
-// Its plain text is in no encoding.
+// An encrypted file can't be read as text, since its plain text has no known encoding.
 TEST_F(Stream, EncipheredFilesHaveNoText) {
   const std::string bytes =
       "\x1D\x9F\xA5\xA6"
@@ -178,7 +179,8 @@ TEST_F(Stream, AnEncodingIsSettledByTheFirstText) {
 
   pfa* closed = named("closed").release();
   EXPECT_EQ(pfa_put_ool_handling(closed, '?'), 0);
-  EXPECT_EQ(pfa_recycle_zem_file(&closed), 0);  // leaves nothing behind, as the next ones
+  // Drops the stream that was made for a closed file, and so do the next lines.
+  EXPECT_EQ(pfa_recycle_zem_file(&closed), 0);
   EXPECT_EQ(pfa_put_ool_handling(closed, '?'), 0);
   EXPECT_EQ(pfa_copy_record(named("other").get(), closed), 0);
   EXPECT_EQ(pfa_put_ool_handling(closed, '?'), 0);
@@ -203,7 +205,8 @@ TEST_F(Stream, LinesHaveAnyBytesAndWholeCharacters) {
     int64_t position = 0;
     EXPECT_EQ(pfa_get_file_position(file.get(), &position), 0);
     EXPECT_EQ(position, 11);
-    EXPECT_EQ(lineOf(file.get(), 2), "\xE8\xAA");  // no character fits
+    // Even the first character is longer than two bytes.
+    EXPECT_EQ(lineOf(file.get(), 2), "\xE8\xAA");
     EXPECT_EQ(lineOf(file.get(), 2), "\x9E\n");
     EXPECT_EQ(lineOf(file.get()), "none");
   }
@@ -272,7 +275,7 @@ TEST_F(Stream, PositionsCountTheFilesBytes) {
   pfa_set_limit_filesize_mode(mode);
 }
 
-// Any sequence of operations does to a file what it does to a text in memory.
+// Random operations have the same effect on a file as on a text in memory.
 TEST_F(Stream, WorksLikeATextInMemory) {
   const struct {
     int32_t encoding, mark, unit;
@@ -335,7 +338,7 @@ TEST_F(Stream, WorksLikeATextInMemory) {
   }
 }
 
-// A terminal gives a line when it is there, and nobody goes back in it.
+// A terminal delivers single lines, and its position can't be changed.
 TEST_F(Stream, StandardStreamsDontWaitForMore) {
   ASSERT_EQ(btk_language_switch_by_word("german"), 0);
   for (const std::string line : {"aß\n", "a\xDF\n"}) {
@@ -380,7 +383,7 @@ TEST_F(Stream, ACutFileIsNoSuccess) {
   }
   const FullDisk disk(5);
   const pfaOwner file = open("text", "wb");
-  EXPECT_EQ(pfa_fputs(file.get(), "more than that"), 0);  // into the buffer
+  EXPECT_EQ(pfa_fputs(file.get(), "more than that"), 0);  // goes into the buffer, so it succeeds
   EXPECT_NE(pfa_close(file.get()), 0);
 }
 
@@ -432,7 +435,7 @@ TEST_F(Stream, OpensTheVersionThatIsMeant) {
     int32_t choice, status;
     int16_t version;
   } cases[] = {
-      {"a.prt.1", "rb", PFA_AS_NAMED, 0, 0},  // the file without a number
+      {"a.prt.1", "rb", PFA_AS_NAMED, 0, 0},  // opens the file without a number
       {"b.prt", "rb", PFA_NEWEST, 0, 2},
       {"b.prt.1", "rb", PFA_AS_NAMED, 0, 1},
       {"c.prt.1", "rb", PFA_AS_NAMED, PFA_E_ERROR, 1},
@@ -451,10 +454,11 @@ TEST_F(Stream, OpensTheVersionThatIsMeant) {
   EXPECT_EQ(file->version, 4);
   file = open("c.prt", "wb", PFA_AUTOMATIC);
   EXPECT_EQ(file->version, 5);
-  EXPECT_EQ(pfa_fopen_a(file.get(), PFA_AS_NAMED, "rb"), PFA_E_CANT_OPEN);  // open already
+  // The record is open already.
+  EXPECT_EQ(pfa_fopen_a(file.get(), PFA_AS_NAMED, "rb"), PFA_E_CANT_OPEN);
 }
 
-// Names of models are written in lower case, but a file that is there keeps its own.
+// New models get names in lower case, but an existing file keeps its name.
 TEST_F(Stream, OpensTheNameAsSpeltFirst) {
   folder.write("Bolt.PRT", "upper");
   folder.write("bolt.prt", "lower");
@@ -474,7 +478,7 @@ TEST_F(Stream, OpensTheNameAsSpeltFirst) {
   EXPECT_EQ(folder.read("Bolt.PRT") + folder.read("Nut.PRT") + folder.read("new.prt"),
             "upper!nut!!");
 
-  const pfaOwner emptied = named("NUT.prt");  // replaces nothing that is spelt otherwise
+  const pfaOwner emptied = named("NUT.prt");  // emptying a file never replaces one in another case
   ASSERT_EQ(pfa_fopen_a(emptied.get(), PFA_AS_NAMED, "wb"), 0);
   EXPECT_EQ(pfa_fputs(emptied.get(), "new"), 0);
   EXPECT_EQ(pfa_close(emptied.get()), 0);
@@ -502,7 +506,7 @@ TEST_F(Stream, OpensByFlags) {
     EXPECT_EQ(lineOf(file.get()), "b\n");
     EXPECT_EQ(pfa_rewind(file.get()), 0);
     EXPECT_EQ(pfa_fputs(file.get(), "c\n"), 0);
-    EXPECT_EQ(folder.read("text"), "a\nb\nc\n");  // before it is closed
+    EXPECT_EQ(folder.read("text"), "a\nb\nc\n");  // visible before the file is closed
     EXPECT_EQ(pfa_close(file.get()), 0);
   }
 
@@ -527,7 +531,7 @@ TEST_F(Stream, StandardStreamsHaveOneDirection) {
   testing::internal::CaptureStdout();
   EXPECT_EQ(pfa_printf(pfa_stdout(), "%d ß\n", 7), 0);
   EXPECT_EQ(pfa_flush(pfa_stdout()), 0);
-  EXPECT_EQ(testing::internal::GetCapturedStdout(), "7 ß\n");  // without a mark
+  EXPECT_EQ(testing::internal::GetCapturedStdout(), "7 ß\n");  // without a byte order mark
 }
 
 TEST_F(Stream, FoldersAreReadAgain) {
@@ -572,5 +576,6 @@ TEST_F(Stream, RefusesWhatIsntOpen) {
   EXPECT_EQ(pfa_read_file(nullptr, 1, &got, &byte), PFA_E_NOT_VALID);
   EXPECT_EQ(pfa_fopen_a(dir.get(), PFA_AS_NAMED, "r"), PFA_E_NOT_VALID);
   std::filesystem::create_directory(folder.path + "text");
-  EXPECT_EQ(pfa_fopen_a(closed.get(), PFA_AS_NAMED, "r"), PFA_E_ERROR);  // a folder by now
+  // The name now belongs to a folder.
+  EXPECT_EQ(pfa_fopen_a(closed.get(), PFA_AS_NAMED, "r"), PFA_E_ERROR);
 }

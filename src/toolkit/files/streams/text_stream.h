@@ -1,18 +1,19 @@
-// Inside the library: how the encoding of a text stream is found.
+// Inside the library: determining the encoding of a text stream.
 #pragma once
 
 #include <string_view>
 
 #include "toolkit/files/stream.h"
 
-// Before the first read or write. A failure leaves it open.
+// Determine the encoding before the first read or write. After a failure it is still undetermined.
 int32_t pfaSettleForReading(pfa* file);
 int32_t pfaSettleForWriting(pfa* file);
 
-// From what the open file holds, for whoever goes on writing it. An empty one leaves it open.
+// Determines the encoding from the text in an open file, before more text is written. For an empty
+// file it remains undetermined.
 int32_t pfaSettleForChanging(pfa* file);
 
-int32_t pfaWriteBytes(pfa* file, std::string_view bytes);  // to the location
+int32_t pfaWriteBytes(pfa* file, std::string_view bytes);  // writes bytes without conversion
 
-// Writes what a character that was never finished left behind.
+// Writes the bytes of a last character that was never completed.
 int32_t pfaFinishText(pfa* file);

@@ -21,7 +21,7 @@ struct FreeMemory {
   void operator()(void* block) const { freemem(block); }
 };
 
-// PFA_E_QUIT at the end.
+// Reads up to `most` bytes. PFA_E_QUIT at the end of the file.
 int32_t readBlock(pfa* file, int64_t most, std::string* block) {
   int32_t got = 0;
   block->resize(std::min<int64_t>(most, kBlock));
@@ -87,7 +87,8 @@ int32_t pfa_read_whole_block(pfa* file, const char* mode, int32_t choice, char**
   *block = nullptr;
   if (const int32_t status = pfa_fopen_a(file, choice, mode)) return status;
 
-  // One byte more than the file has, so that the read that finds its end needs no larger block.
+  // Allocates one byte more than the file has, so that the read that detects the end doesn't need a
+  // larger block.
   constexpr int64_t kMost = std::numeric_limits<int32_t>::max();
   int64_t size = 0;
   if (pfa_get_file_size(file, &size) != 0) size = 0;
@@ -174,11 +175,11 @@ int32_t pfa_uncompress_file(pfa* from, pfa* to, int64_t size) {
   return isWhole && !isCut ? PFA_E_NO_ERROR : PFA_E_ERROR;
 }
 
-// ---- Values on several lines
+// ---- Scanning values on several lines
 
 struct pfa_line_scanner {
   const int32_t capacity, lowWater;
-  std::string text;  // nobody has scanned it yet
+  std::string text;  // text that hasn't been scanned yet
   bool isAtEnd;
 
   void addLine(pfa* file) {
@@ -222,7 +223,7 @@ int32_t pfa_line_scanner_scanf(pfa* file, pfa_line_scanner* scanner, const char*
     va_start(arguments, format);
     stored = scanner->scan(format, arguments);
     va_end(arguments);
-    // -1: the text ended before the first value.
+    // -1: the text ended before the first value
     if (stored >= 0 || scanner->isAtEnd || left() == scanner->capacity) break;
     scanner->addLine(file);
   }

@@ -25,7 +25,7 @@ class Tools : public testing::Test {
     folder.write("source", bytes);
     return open("source", "rb");
   }
-  // What `copy` writes; its status lies in `status`.
+  // Returns what `copy` writes for these bytes, and stores its result in `status`.
   template <class Copy>
   std::string copied(const std::string& bytes, Copy copy) {
     const pfaOwner from = source(bytes);
@@ -99,7 +99,7 @@ TEST_F(Tools, ReadsAWholeFileIntoABlock) {
        "abc",
        "abc\0"s, ENC_UTF8},
       {"r", "\xFF\xFE\xDF\0"s, "ß\0"s, ENC_UTF16_LE},
-      // Longer than the file, and than any block.
+      // Longer than any block that is read.
       {"r", std::string(100000, '\xDF'),
        [] {
          std::string text;
@@ -130,12 +130,12 @@ TEST_F(Tools, CopiesSoManyBytes) {
   EXPECT_EQ(status, 0);
   EXPECT_EQ(rest, "456789");
   EXPECT_EQ(copied("0123", copy(5)), "0123");
-  EXPECT_EQ(status, PFA_E_ERROR);  // there are less
+  EXPECT_EQ(status, PFA_E_ERROR);  // the file has fewer bytes
 }
 
 TEST_F(Tools, CopiesUpToACookie) {
   const std::string cookie = "\x1F\x9D";
-  const std::string longText(65535, 'x');  // a block ends within the cookie
+  const std::string longText(65535, 'x');  // the marker is cut by the end of a block
   const struct {
     const char* name;
     std::string bytes, copy, rest;
@@ -164,7 +164,7 @@ TEST_F(Tools, CopiesUpToACookie) {
   }
 }
 
-// The method of the location itself.
+// Tests the location's own method.
 TEST_F(Tools, LocationsCopyUpToAMarker) {
   const uint8_t marker[] = {'-', '>'};
   const struct {

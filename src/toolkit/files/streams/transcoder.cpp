@@ -7,7 +7,7 @@
 #include "toolkit/unicode/stream_converter.h"
 #include "toolkit/unicode/utf_inline.h"
 
-static constexpr char32_t kReplacement = 0xFFFD;  // for half a pair
+static constexpr char32_t kReplacement = 0xFFFD;  // for half of a surrogate pair
 
 int32_t pfaCutBytes(std::string_view text) {
   const auto most = static_cast<int32_t>(std::min<size_t>(text.size(), 3));
@@ -39,13 +39,15 @@ bool pfaTranscoder::take(std::string_view bytes, bool isLast) {
       btk_uconv_to_unicode_offsets(file_, &end, units_.data() + units_.size(), &from,
                                    from + bytes.size(), offsets_.data(), isLast);
   const bool isNothing = bytes.empty() && end == units_.data();
-  if (isNothing) return status == BTK_E_OK;  // at the end what was given last may still come back
+  // Keeps the last characters, which may still be put back at the end of the file.
+  if (isNothing) return status == BTK_E_OK;
   next_ = 0;
   end_ = static_cast<int32_t>(end - units_.data());
   waitingStart_ = blockEnd_ - waited;
   offsetStart_ = blockEnd_;
   blockEnd_ += static_cast<int64_t>(bytes.size());
-  // In UTF-8 and UTF-32 ICU counts the waiting bytes, too.
+  // In UTF-8 and UTF-32 the offsets of the converter library also count the bytes kept from the
+  // block before.
   if (waited > 0 && end_ > 0 && offsets_[0] == 0) offsetStart_ = waitingStart_;
   return status == BTK_E_OK;
 }
@@ -54,7 +56,7 @@ int32_t pfaTranscoder::give(char* text, int32_t room, bool isLine) {
   const char16_t* from = units_.data() + next_;
   const char16_t* end = units_.data() + end_;
   if (isLine) {
-    const size_t most = std::min(end_ - next_, room);  // a unit takes a byte or more
+    const size_t most = std::min(end_ - next_, room);  // each UTF-16 unit takes at least one byte
     const char16_t* const lineFeed = std::char_traits<char16_t>::find(from, most, u'\n');
     if (lineFeed) end = lineFeed + 1;
   }
@@ -88,7 +90,8 @@ int64_t pfaTranscoder::positionOf(int32_t unit) const {
   return offsets_[unit] < 0 ? waitingStart_ + unit : offsetStart_ + offsets_[unit];
 }
 
-// Behind a line feed, not before the next character: a shift may lie between them.
+// After a line feed this is the position right behind it, not that of the next character, because a
+// shift sequence may lie between them.
 int64_t pfaTranscoder::position() const {
   if (next_ > 0 && units_[next_ - 1] == '\n') return positionOf(next_ - 1) + unitSize_;
   return isEmpty() ? blockEnd_ - btk_uconv_to_pending(file_) : positionOf(next_);

@@ -1,9 +1,10 @@
-// Inside the library: the text of a stream on its way between the file's encoding and narrow text.
+// Inside the library: converts text between a file's encoding and the toolkit's narrow text.
 //
 //   while (text.isEmpty() && ...) text.take(block, isLast);
 //   length = text.give(buffer, room, isLine);
 //
-// What a block or a buffer cuts in half waits here, so the pieces joined are the whole text.
+// If a block or a buffer ends within a character, the rest is kept here, so the pieces together
+// give the whole text.
 #pragma once
 
 #include <array>
@@ -13,45 +14,49 @@
 
 class btkUConverter;
 
-// Bytes at the end of UTF-8 that begin a character whose rest is missing.
+// Returns how many bytes at the end of a UTF-8 text begin a character that isn't complete.
 int32_t pfaCutBytes(std::string_view text);
 
 class pfaTranscoder {
  public:
   static constexpr int32_t kBlock = 4096;
 
-  // `substitute`: a byte for what the encoding lacks, see btkSubstitution.
+  // `substitute` says what is written for characters that the encoding doesn't have
+  // (btkSubstitution).
   pfaTranscoder(int32_t encoding, int32_t substitute);
   ~pfaTranscoder();
   pfaTranscoder(const pfaTranscoder&) = delete;
-  bool isOpen() const { return file_ && narrow_; }  // else the encoding is unknown
+  bool isOpen() const { return file_ && narrow_; }  // false: the encoding is unknown
 
   // ---- Reading
 
   bool isEmpty() const { return next_ == end_; }
 
-  // The next bytes of the file, at most a block, when it is empty. `isLast`: nothing follows.
+  // Takes the next bytes of the file, at most kBlock. Only allowed when isEmpty(). `isLast`: the
+  // file has ended.
   bool take(std::string_view bytes, bool isLast);
 
-  // Whole characters of at most `room` bytes; of a line up to and with its line feed.
+  // Returns as many whole characters as fit into `room` bytes; with `isLine` only up to and
+  // including a line feed.
   int32_t give(char* text, int32_t room, bool isLine);
   std::string giveCharacter();
 
-  bool putBack(char byte);  // false: it isn't what was given last
+  bool putBack(char byte);  // false: `byte` isn't the one that was returned last
 
-  // Where the next character lies in the file. Within a line this is no place to start from when the encoding has
-  // shifts.
+  // The position of the next character in the file. In an encoding with shift sequences, reading
+  // can only be continued from there if a line begins at that position.
   int64_t position() const;
-  void restart(int64_t position);  // what waits is forgotten
+  void restart(int64_t position);  // drops all text that is kept here
 
   // ---- Writing
 
-  // The file's bytes for the first part of the text, which moves on. `isLast`: also for a character that was never
-  // finished, and back to ASCII in an encoding with shifts.
+  // Converts the first part of `text` to the file's encoding, and removes it from `text`. With
+  // `isLast`, also writes a character that was never completed, and returns to ASCII in encodings
+  // with shift sequences.
   bool encode(std::string_view* text, bool isLast, std::string* bytes);
 
  private:
-  static constexpr int32_t kWaiting = 128;  // more than the converter keeps from an earlier block
+  static constexpr int32_t kWaiting = 128;  // more than the converter keeps from earlier blocks
 
   int64_t positionOf(int32_t unit) const;
 
@@ -59,8 +64,9 @@ class pfaTranscoder {
   btkUConverter* narrow_ = nullptr;
   const int32_t unitSize_;
 
-  // A unit can't take less than a byte of the file, so a block has room. An offset of -1 is a byte that waited from
-  // before.
+  // Converted characters, and where each lies in the file. Each UTF-16 unit takes at least one byte
+  // of the file, so a block always fits. An offset of -1 marks a character that began in an earlier
+  // block.
   std::array<char16_t, kBlock + kWaiting> units_;
   std::array<int32_t, kBlock + kWaiting> offsets_;
   int32_t next_ = 0, end_ = 0;

@@ -5,7 +5,7 @@
 
 namespace ol {
 
-// In files before version 8.
+// Used in files before version 8.
 struct GeomPointRecord {
   static constexpr Tag tag = Tag::geompoint;
   std::array<float, 3> point = {};
@@ -17,9 +17,9 @@ struct GeomPointRecord {
   }
 };
 
-// How a datum looks.
+// The colour of a datum, and whether its vectors have a length.
 struct DatumLook {
-  enum { COLOUR = 0x1, HAS_LENGTH = 0x2 };  // the vectors are as long as the datum
+  enum { COLOUR = 0x1, HAS_LENGTH = 0x2 };  // HAS_LENGTH: the vectors are as long as the datum
   uint8_t flags = 0;
   std::array<uint8_t, 3> colour = {};
 
@@ -30,7 +30,7 @@ struct DatumLook {
 };
 
 struct DatumPointRecord {
-  Tag tag = Tag::datumPoint;  // or datumPointDouble; likewise below
+  Tag tag = Tag::datumPoint;  // or datumPointDouble; the records below have such a second tag too
   std::array<double, 3> point = {};
   DatumLook look;
 

@@ -5,9 +5,9 @@
 namespace ol {
 namespace {
 
-constexpr int kDoubleSection = 4;  // exact geometry
+constexpr int kDoubleSection = 4;  // the section with exact geometry
 
-// In full wherever they stand.
+// These records have doubles in full precision in every section.
 constexpr Tag kDoubleRecords[] = {Tag::massPropertyDouble, Tag::datumPointDouble,
                                   Tag::datumAxisDouble,    Tag::datumCsysDouble,
                                   Tag::shapeTolerances,    Tag::property};

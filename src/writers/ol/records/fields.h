@@ -1,4 +1,4 @@
-// What the records of a shape file hold. Each record is described once, as a list of its fields in
+// Describes the records of a shape file. Each record is described once, as a list of its fields in
 // the order of the file. For example:
 //
 //   struct CoedgeRecord {
@@ -12,12 +12,12 @@
 //     }
 //   };
 //
-// The same description writes the record (output.h) and reads it (input.h), in a binary and in a
-// text file. The type of a member says how it is stored: numbers as they are, but a double in four
-// bytes where the file has single precision. A record that occurs under several tags has `tag` as a
-// member. What only some files hold stands behind an `if` on version() or on a field before it.
+// The same description is used to write the record (output.h) and to read it (input.h), in binary
+// and text files. The type of a member says how it is stored; only a double takes four bytes where
+// the file has single precision. If a record occurs with several tags, `tag` is a normal member.
+// Fields that only some files contain come after an `if` on version() or on an earlier field.
 //
-// The records: tables.h, topology.h, datums.h, geometry.h, mesh.h, markup.h.
+// The records are in tables.h, topology.h, datums.h, geometry.h, mesh.h and markup.h.
 #pragma once
 
 #include <array>
@@ -33,29 +33,29 @@
 
 namespace ol {
 
-// In the character set of the file. A missing text is something else than an empty one.
+// A text in the character set of the file. A missing text (nullopt) differs from an empty one.
 using Text = std::optional<std::string>;
 
-// A text that a binary file may hold once for all places where it occurs.
+// A text that a binary file can store once, even if it occurs in several places.
 struct SharedText {
   Text text;
 };
 
-// Of values that come in rows, each row a field of its own.
+// How a list of values is divided into rows. In text files each row is a field of its own.
 struct Layout {
-  int width = 1;         // values in a row
-  bool numbered = true;  // text files show the place of each row
+  int width = 1;         // values in each row
+  bool numbered = true;  // text files show the index of each row
 };
 
 class Fields {
  public:
-  // `section` holds the record.
+  // `section` is the number of the section that contains the record.
   Fields(int version, int section, Tag record);
   Fields(const Fields&) = delete;
   Fields& operator=(const Fields&) = delete;
 
-  int version() const { return version_; }   // of the file, 6 to 9
-  bool doubles() const { return doubles_; }  // the record holds its doubles in full
+  int version() const { return version_; }   // version of the file, 6 to 9
+  bool doubles() const { return doubles_; }  // the record has doubles in full precision
 
   template <class T>
   void value(Tag tag, T& value) {
@@ -66,7 +66,7 @@ class Fields {
     transfer(tag, std::span<T>(values), {N, false});
   }
 
-  // A byte that says whether there is a value, then the value.
+  // A byte that says whether the value exists, followed by the value if it does.
   template <class T>
   void optional(Tag set, Tag tag, std::optional<T>& member) {
     uint8_t isSet = member.has_value();
@@ -76,10 +76,10 @@ class Fields {
     value(tag, *member);
   }
 
-  // A byte that stands for one of `names`; text files show the name.
+  // A byte that is an index into `names`. Text files contain the name instead.
   virtual void choice(Tag tag, std::span<const Tag> names, uint8_t& place) = 0;
 
-  // The number of rows, then the rows.
+  // The number of rows, followed by the rows.
   template <class T>
   void list(Tag countTag, Tag tag, std::vector<T>& values, Layout layout = {}) {
     auto size = static_cast<int32_t>(values.size() / layout.width);
@@ -87,7 +87,7 @@ class Fields {
     rows(tag, values, size, layout);
   }
 
-  // The same in two steps, where the number of rows follows from several counts.
+  // The two parts of list(), for records in which the number of rows results from several counts.
   void count(Tag tag, int32_t& count) {
     value(tag, count);
     if (!fits(count, 1)) count = 0;
@@ -96,14 +96,15 @@ class Fields {
   void rows(Tag tag, std::vector<T>& values, int64_t count, Layout layout = {}) {
     constexpr bool kVaries = std::is_same_v<T, double> || !std::is_arithmetic_v<T>;
     if (!fits(count, layout.width * (kVaries ? 4 : sizeof(T)))) count = 0;
-    values.resize(count * layout.width);  // changes nothing in writing
+    values.resize(count * layout.width);  // has no effect when writing
     if (!values.empty()) transfer(tag, std::span<T>(values), layout);
   }
 
-  // Plain numbers up to the end of the record. Text files have `perLine` in a line, 0: all.
+  // Plain numbers up to the end of the record. Text files have `perLine` numbers in each line, or
+  // all in one line for 0.
   virtual void rest(std::vector<uint32_t>& numbers, int perLine) = 0;
 
-  // Reading a binary file: what the record still holds. Else -1.
+  // When a binary file is read: the number of bytes left in the record. Otherwise -1.
   virtual int64_t bytesLeft() const { return -1; }
 
  protected:
@@ -113,10 +114,11 @@ class Fields {
       std::variant<std::span<uint8_t>, std::span<int16_t>, std::span<uint16_t>, std::span<int32_t>,
                    std::span<float>, std::span<double>, std::span<Text>, std::span<SharedText>>;
 
-  // Writes the values or reads them.
+  // Writes the values, or reads them.
   virtual void transfer(Tag tag, Values values, Layout layout) = 0;
 
-  // Reading: whether `count` items of at least `size` bytes may follow. If not, reading has failed.
+  // When a file is read: whether it can still contain `count` items of at least `size` bytes. If
+  // not, reading the record fails.
   virtual bool fits(int64_t count, int64_t size) = 0;
 
   bool doubles_;

@@ -1,11 +1,11 @@
-// Records of exact geometry, sections 3 and 4.
+// Records of exact geometry, in sections 3 and 4.
 #pragma once
 
 #include "writers/ol/records/fields.h"
 
 namespace ol {
 
-// One of the two forms in which a curve can be given.
+// A curve. A record can contain the same curve in two such forms.
 struct CurveForm {
   enum Type : uint8_t { NONE, CIRCLE, COMPOSITE, DEGENERATE, ELLIPSE, LINE, NURB, POLYLINE };
   enum { DEGREES = 0x1, CLOSED = 0x2, BACKWARD = 0x4, RANGE = 0x8, MAPPING = 0x10 };
@@ -17,15 +17,16 @@ struct CurveForm {
   Vector axisX = {};
   Vector axisY = {};
   Vector direction = {};
-  std::vector<int32_t> members;  // of a composite, all with lower numbers
+  // Numbers of the curves in a composite, which are lower than its own.
+  std::vector<int32_t> members;
   uint8_t rational = 0;
   int32_t order = 0;
   std::vector<double> knots;
-  std::vector<double> points;  // of a NURB curve each with its weight
+  std::vector<double> points;  // each followed by its weight in a NURB curve
   std::array<double, 2> range = {};
   std::array<double, 2> mapping = {};
 
-  // `flat`: in the parameters of a surface. Points have two coordinates then.
+  // `flat` is set for a curve in the parameter plane of a surface. Its points have two coordinates.
   void describe(Fields& fields, Tag place, bool flat) {
     static constexpr Tag kTypes[] = {Tag::none,    Tag::circle, Tag::composite, Tag::degenerate,
                                      Tag::ellipse, Tag::line,   Tag::nurb,      Tag::polyline};
@@ -73,7 +74,7 @@ struct CurveForm {
 };
 
 struct CurveRecord {
-  Tag tag = Tag::curve;  // or pscurve: in the parameters of a surface
+  Tag tag = Tag::curve;  // or pscurve, for a curve in the parameter plane of a surface
   CurveForm primary;
   CurveForm secondary;
 
@@ -91,7 +92,7 @@ struct NurbSurface {
   std::vector<double> knotsV;
   int32_t countU = 0;
   int32_t countV = 0;
-  std::vector<double> points;  // x, y, z and weight of each, v running fastest
+  std::vector<double> points;  // x, y, z and weight of each; the index of v changes fastest
 
   void describe(Fields& fields) {
     fields.value(Tag::rational, rational);
@@ -106,14 +107,15 @@ struct NurbSurface {
   }
 };
 
-// One of the two forms in which a surface is given.
+// A surface. A record can contain the same surface in two such forms.
 struct SurfaceForm {
   enum Type : uint8_t { NONE, CONE, CYLINDER, EXTRUDE, NURB, PLANE, REVOLVE, RULED, SPHERE, TORUS };
   enum {
-    DEGREES = 0x1,  // in ranges of angles
-    TURNED = 0x2,   // the normal of a round surface; in a NURB surface u and v are exchanged
+    DEGREES = 0x1,  // ranges of angles are in degrees
+    // The normal of a round surface is reversed; in a NURB surface, u and v are exchanged.
+    TURNED = 0x2,
     OFFSET = 0x4,
-    WHOLE_U = 0x8,  // closed: a shorter range is widened to the whole surface
+    WHOLE_U = 0x8,  // closed along u: a shorter range is extended to the whole surface
     WHOLE_V = 0x10,
     REVERSED_U = 0x20,
     REVERSED_V = 0x40,
@@ -127,15 +129,15 @@ struct SurfaceForm {
   uint8_t type = NONE;
   uint16_t flags = 0;
   Vector point = {};
-  Vector axisX = {};  // of a torus: the axes of the large circle
+  Vector axisX = {};  // for a torus: the axes of the large circle
   Vector axisY = {};
   Vector axisZ = {};
-  std::array<double, 2> scaleZ = {};  // of a cone
-  Vector minorAxisX = {};             // of a torus
+  std::array<double, 2> scaleZ = {};  // used by cones
+  Vector minorAxisX = {};             // used by a torus, like the next two
   Vector minorAxisY = {};
   Vector minorAxisZ = {};
-  Vector direction = {};  // in which a curve is extruded, or the axis it turns about
-  std::array<int32_t, 2> curves = {-1, -1};  // the second one of ruled surfaces
+  Vector direction = {};                     // direction of an extrusion, or the axis of rotation
+  std::array<int32_t, 2> curves = {-1, -1};  // the second one is used by ruled surfaces
   NurbSurface nurb;
   double offset = 0;
   std::array<double, 2> rangeU = {};

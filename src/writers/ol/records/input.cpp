@@ -11,13 +11,14 @@
 namespace ol {
 namespace {
 
-constexpr uint32_t kChunk = 1 << 20;  // what a damaged size allocates beyond the data
+// A damaged size allocates at most this much more than the file contains.
+constexpr uint32_t kChunk = 1 << 20;
 
-// Edges outside exact geometry hold a number and two singles. Version 8.0 tells the size that they
-// have with doubles.
+// Edges outside exact geometry contain an index and two floats. Version 8.0 stores the wrong size
+// for them: the one that they would have with two doubles.
 constexpr uint32_t kEdgeSize = 12, kEdgeSizeWithDoubles = 20;
 
-// Tokens of the text form; those below are single characters.
+// Numbers of keywords in the text form; lower numbers are single characters.
 constexpr int32_t kFirstKeyword = 257;
 constexpr int32_t keyword(Tag tag) { return kFirstKeyword + static_cast<int32_t>(tag); }
 
@@ -100,7 +101,7 @@ class BinaryInput final : public Fields {
       }
     }
   }
-  // `size` bytes that end with a zero; none for 0.
+  // Reads a text of `size` bytes with a terminating zero. A size of 0 stands for no text.
   Text string(int64_t size) {
     if (!fits(size, 1) || size == 0) return std::nullopt;
     const std::string_view text = bytes_.substr(0, size);
@@ -133,12 +134,12 @@ class TextInput final : public Fields {
       numbers.push_back(0);
       get(&numbers.back());
     }
-    giveBack();  // what ends the record
+    giveBack();  // the token that ends the record
   }
   void close() { expect('}'); }
 
   bool good = true;
-  int openBraces = 1;  // that of the record among them
+  int openBraces = 1;  // including the opening brace of the record itself
 
  private:
   void transfer(Tag tag, Values values, Layout layout) override {
@@ -152,7 +153,7 @@ class TextInput final : public Fields {
         },
         values);
   }
-  // The smallest value takes a character and one that ends it.
+  // Each value takes at least one character and a separator.
   bool fits(int64_t count, int64_t) override {
     good = good && count >= 0 && count <= (size_ - dfuFileTell(file_)) / 2;
     return good;
@@ -173,7 +174,8 @@ class TextInput final : public Fields {
     good = good && token() == wanted;
     return good;
   }
-  // Some files call a line style "id".
+  // Reads the name of a field and the opening brace. In some files the field lineStyle is called
+  // "id".
   bool start(Tag tag) {
     if (!good) return false;
     const int32_t word = token();
@@ -196,7 +198,7 @@ class TextInput final : public Fields {
     }
   }
 
-  // The number of the current token.
+  // Converts the number in the current token.
   template <class T>
   void get(T* value) {
     const double number = file_->token.number;
@@ -282,7 +284,7 @@ bool Input::findBinary() {
   return true;
 }
 
-// Over the fields of a record, of `size` bytes, and the records within it.
+// Skips `size` bytes with the fields of a record, and all records nested in it.
 bool Input::skipBinary(uint32_t word, uint32_t size) {
   int64_t depth = 0;
   for (;;) {
@@ -317,7 +319,7 @@ bool Input::findText() {
   }
 }
 
-// Behind the end of as many blocks as are open.
+// Skips everything up to the end of the blocks that are open.
 bool Input::skipBraces(int open) {
   while (open > 0) {
     const int32_t token = dfuFileParseToken(file_);
@@ -327,7 +329,7 @@ bool Input::skipBraces(int open) {
   return true;
 }
 
-// ---- Both
+// ---- Both forms
 
 bool Input::readFields(const std::function<void(Fields& fields)>& describe, bool needed) {
   unread_ = false;
@@ -345,7 +347,7 @@ bool Input::readFields(const std::function<void(Fields& fields)>& describe, bool
 bool Input::readText(const std::function<void(Fields& fields)>& describe, bool needed) {
   TextInput fields(file_, textSize_, version_, section, tag_);
   describe(fields);
-  // The header of a text file holds the version, though it is no container.
+  // The header of a text file contains the version record, although a header is no container.
   if (!isContainer(tag_) && tag_ != Tag::header) fields.close();
   if (fields.good) return true;
   reportPlace(dfuFileParseTokenText(file_));
@@ -359,7 +361,7 @@ bool Input::fail() {
   return false;
 }
 
-// `token`: in a text file what stands there.
+// Reports an error at the current position. `token` is the text found there in a text file.
 void Input::reportPlace(const char* token) {
   if (text_) {
     dpgError(11123, 1, "Unexpected token \"%.80s\" on line %d of section %d\n", token,

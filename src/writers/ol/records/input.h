@@ -1,5 +1,5 @@
-// Reads the records of a shape file: next() finds one, read() or skip() must take it, and the
-// records within it follow until next() answers Tag::end.
+// Reads the records of a shape file. next() finds a record, then read() or skip() must be called
+// for it. The records nested in it follow until next() returns Tag::end.
 //
 //   while (input.next() != Tag::end) {
 //     if (input.tag() != Tag::face) {
@@ -12,9 +12,9 @@
 //   }
 //   return input.good();
 //
-// Records that nobody knows are skipped with a warning. Any other failure is reported once, with its
-// place; from then on next() answers Tag::end, so test good() before what was read counts as whole.
-// Nothing is allocated for counts that the file can't hold.
+// Unknown records are skipped with a warning. Any other error is reported once, with its position
+// in the file, and then next() always returns Tag::end. So check good() before you treat the data
+// as complete. No memory is allocated for counts that are too large for the file.
 #pragma once
 
 #include <cassert>
@@ -29,7 +29,7 @@ namespace ol {
 
 class Input {
  public:
-  // `file` stands before a record. Its byte order is that of binary records.
+  // `file` must be positioned before a record and must have the byte order of the binary records.
   Input(dfuFile* file, bool text, int version);
   Input(const Input&) = delete;
   Input& operator=(const Input&) = delete;
@@ -41,23 +41,24 @@ class Input {
     assert(record->tag == tag_);
     return readFields([record](Fields& fields) { record->describe(fields); }, true);
   }
-  // The same, but a record that makes no sense is only reported, and reading goes on behind it.
+  // Like read(), but an invalid record is only reported, and reading continues after it.
   template <class Record>
   bool readIfSound(Record* record) {
     assert(record->tag == tag_);
     return readFields([record](Fields& fields) { record->describe(fields); }, false);
   }
-  void skip();            // with all records within it
-  void skipUnexpected();  // the same, and warns that it has no place here
+  void skip();            // skips a record and all records nested in it
+  void skipUnexpected();  // like skip(), but warns that the record isn't expected here
   bool good() const { return good_; }
 
-  // What the last record says can't be: reports its place and ends the reading. Returns false.
+  // Call this if the last record contains impossible values: reports its position and ends the
+  // reading. Always returns false.
   bool refuse();
 
-  int section = 0;                   // the one that is being read
-  std::vector<std::string> symbols;  // binary files: the shared texts
+  int section = 0;                   // number of the current section
+  std::vector<std::string> symbols;  // texts that a binary file stores once for several places
 
-  // As the file's version record says.
+  // The version according to the file's version record, if it has one.
   int majorVersion;
   int minorVersion = 0;
 
@@ -77,12 +78,12 @@ class Input {
   bool text_;
   int version_;
   bool good_ = true;
-  bool unread_ = false;  // the fields of the record that next() found
+  bool unread_ = false;  // next() has found a record whose fields haven't been read yet
   Tag tag_ = Tag::end;
-  uint32_t code_ = 0;                 // binary: of the record that was found last
-  int64_t place_ = 0;                 // ... and where its fields start
-  std::string bytes_;                 // ... and they themselves
-  std::vector<dfuKeyword> keywords_;  // text
+  uint32_t code_ = 0;                 // binary files: code of the current record
+  int64_t place_ = 0;                 // binary files: offset of its fields
+  std::string bytes_;                 // binary files: its fields
+  std::vector<dfuKeyword> keywords_;  // used in text files
   int64_t textSize_ = 0;
 };
 

@@ -1,5 +1,6 @@
-// Records of annotations. A floating one is a record of its own; others are faces (topology.h)
-// whose attribute "!ksType" tells that, with texts, leaders and the meshes of both.
+// Records of annotations. A floating annotation has its own kind of record. Other annotations are
+// stored as faces (topology.h) that are marked by the attribute "!ksType" and contain texts,
+// leaders and meshes.
 #pragma once
 
 #include "writers/ol/records/fields.h"
@@ -9,7 +10,8 @@ namespace ol {
 struct AnnotationRecord {
   Tag tag = Tag::note;  // or dimension, tolerance, surfaceFinish, datum...Label
   std::array<float, 3> point = {};
-  uint8_t placement = 5;  // of the text at the point: 1 to 9, columns from the left
+  uint8_t placement =
+      5;  // which part of the text is at the point: 1 to 9, in columns from the left
   Text text;
 
   void describe(Fields& fields) {
@@ -22,8 +24,8 @@ struct AnnotationRecord {
 struct MarkupTextRecord {
   static constexpr Tag tag = Tag::markupText;
   std::array<float, 3> point = {};
-  std::array<float, 3> axisX = {};  // of the line
-  std::array<float, 3> axisY = {};  // up
+  std::array<float, 3> axisX = {};  // direction of the line
+  std::array<float, 3> axisY = {};  // upward direction
   float height = 0;
   float rotation = 0;
   int32_t appearance = -1;
@@ -47,8 +49,8 @@ struct PropertyRecord {
   enum Type : uint8_t { TEXT, FLOAT, DOUBLE, BYTE, SHORT, INTEGER, BOOLEAN };
   SharedText name;
   uint8_t type = TEXT;
-  SharedText text;    // the value of TEXT
-  double number = 0;  // and that of the others
+  SharedText text;    // the value if `type` is TEXT
+  double number = 0;  // the value for all other types
 
   void describe(Fields& fields) {
     fields.value(Tag::name, name);
@@ -79,13 +81,13 @@ struct PropertyRecord {
   }
 };
 
-// What an annotation speaks of.
+// The part of the model to which an annotation refers.
 struct ReferenceRecord {
   static constexpr Tag tag = Tag::reference;
   enum { PATH = 0x2, ID = 0x4 };
-  uint8_t flags = 0;  // which of the fields below there are, among others
-  SharedText path;    // to the component
-  SharedText ids;     // of items there: "F12,F13"
+  uint8_t flags = 0;  // tells among other things which of the fields below exist
+  SharedText path;    // path of the component
+  SharedText ids;     // ids of items in this component, such as "F12,F13"
 
   void describe(Fields& fields) {
     fields.value(Tag::flags, flags);
@@ -103,14 +105,15 @@ struct LeaderLineRecord {
   uint8_t lineStyle = 1;
   std::vector<float> points;  // x, y and z of each
 
-  // From version 9 on.
-  uint8_t flags = 0;  // which of the fields below there are, among others
-  SharedText path;    // of the component that it points at
-  SharedText id;      // of the item there
+  // The following fields exist from version 9 on.
+  uint8_t flags = 0;  // tells among other things which of the fields below exist
+  SharedText path;    // path of the component to which the leader points
+  SharedText id;      // id of the item to which it points
   std::array<float, 3> attachPoint = {};
   int32_t attachAppearance = -1;
   int32_t appearance = -1;
-  std::array<int32_t, 2> arrowMeshes = {-1, -1};  // places in the level of detail; -1: none
+  // Indices of the meshes in the level of detail; -1: none.
+  std::array<int32_t, 2> arrowMeshes = {-1, -1};
 
   void describe(Fields& fields) {
     fields.value(Tag::startArrowStyle, startArrowStyle);

@@ -6,7 +6,7 @@
 
 namespace ol {
 
-// Some files have their normals packed.
+// Some files have packed normals, which take one float instead of three.
 constexpr int kSavedFloats = 2;
 
 void PolyformRecord::describe(Fields& fields) {

@@ -1,5 +1,5 @@
 // Records of meshes: the vertices of all levels of detail, the levels, and their triangles, lines
-// and points as places in the list of vertices.
+// and points as indices into the list of vertices.
 #pragma once
 
 #include <algorithm>
@@ -12,7 +12,7 @@ struct PolyformRecord {
   static constexpr Tag tag = Tag::polyform;
   enum { NORMAL = 1, COLOUR = 2, TEXTURE = 4 };
   uint8_t vertexType = 0;
-  std::vector<float> vertices;  // position, then what the type says
+  std::vector<float> vertices;  // for each vertex the position, then the data according to the type
 
   static int floatsPerVertex(uint8_t type) {
     return 3 + (type & NORMAL ? 3 : 0) + (type & COLOUR ? 4 : 0) + (type & TEXTURE ? 2 : 0);
@@ -26,10 +26,10 @@ struct PolyformRecord {
 
 struct LodRecord {
   static constexpr Tag tag = Tag::lod;
-  float switchIn = 0;    // shows from this distance on
-  float switchOut = -1;  // to this one; -1: no limit
+  float switchIn = 0;    // distance from which the level is shown
+  float switchOut = -1;  // distance up to which it is shown; -1: no limit
   uint8_t transition = 0;
-  std::optional<std::array<float, 3>> centre;  // distances count from it
+  std::optional<std::array<float, 3>> centre;  // point from which distances are measured
 
   void describe(Fields& fields) {
     fields.value(Tag::switchIn, switchIn);
@@ -42,7 +42,7 @@ struct LodRecord {
 struct MeshRecord {
   static constexpr Tag tag = Tag::mesh;
   int32_t decalOffset = 0;
-  int32_t appearance = -1;  // -2: none, drawn as wireframe
+  int32_t appearance = -1;  // -2: no appearance, drawn as wireframe
   uint8_t appearanceLock = 0;
   uint8_t renderPlane = 0;
   uint8_t vertexType = 0;
@@ -56,18 +56,18 @@ struct MeshRecord {
   }
 };
 
-// Results of an analysis, such as stresses: some numbers for each vertex.
+// Results of an analysis, such as stresses: one or more numbers for each vertex.
 struct VertexAttributeRecord {
   static constexpr Tag tag = Tag::vertexAttribute;
   enum { MINIMUM = 1, MAXIMUM = 2 };
-  uint8_t flags = 0;  // which of the last two there are
+  uint8_t flags = 0;  // tells whether `minimum` and `maximum` exist
   Text name;
   int32_t type = 0;
-  int32_t dataType = 0;  // single precision
-  int32_t stride = 0;    // numbers of one vertex
+  int32_t dataType = 0;  // 0: single precision
+  int32_t stride = 0;    // numbers for each vertex
   int32_t vertexCount = 0;
   std::vector<float> values;
-  std::vector<float> minimum;  // the values with the smallest length
+  std::vector<float> minimum;  // numbers of the vertex with the smallest length
   std::vector<float> maximum;
 
   void describe(Fields& fields) {

@@ -56,12 +56,14 @@ class BinaryOutput final : public Fields {
   }
   void put(std::span<Text> texts) {
     for (const Text& text : texts) {
-      const auto size = static_cast<uint32_t>(text ? text->size() + 1 : 0);  // with a zero
+      // Including the terminating zero.
+      const auto size = static_cast<uint32_t>(text ? text->size() + 1 : 0);
       append(&size, 1);
       if (text) append(text->c_str(), size);
     }
   }
-  // An even code is twice the size of the text that follows, an odd one the place of a shared text.
+  // Each text begins with a code: an even code is twice the size of the text that follows, an odd
+  // one refers to a shared text by its index.
   void put(std::span<SharedText> texts) {
     for (const auto& [text] : texts) {
       uint32_t code = text && !text->empty() ? 2 * static_cast<uint32_t>(text->size() + 1) : 0;

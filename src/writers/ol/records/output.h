@@ -4,15 +4,16 @@
 //   write(&output, AttributeUseRecord{.attribute = 0, .values = {7}});
 //   close(&output);
 //
-// A binary record, all numbers little-endian:
-//   u32   code of the tag; bit 24 for records that hold others
+// A binary record; all numbers are little-endian:
+//
+//   u32   code of the tag; bit 24 is set if the record can contain others
 //   u32   size of the record's own fields
-//   ...   the fields in fixed order, without tags
-//   ...   with bit 24: nested records, then two zero words
+//   ...   the fields in a fixed order, without tags
+//   ...   if bit 24 is set: nested records, then two 32-bit zeros
 //
-// In the text form a record is "tag (id) {" ... "}" and a field "tag { value }".
+// In the text form a record is "tag (id) {" ... "}" and a field is "tag { value }".
 //
-// Results needn't be tested one by one: the stream remembers a failure.
+// These functions return no result: the stream remembers whether writing failed.
 #pragma once
 
 #include <functional>
@@ -28,25 +29,26 @@ namespace ol {
 
 struct Output {
   dfuFile* file = nullptr;
-  std::string* memory = nullptr;  // takes the bytes in the file's place
+  std::string* memory = nullptr;  // if not null, receives the bytes instead of the file
   bool text = false;
   int version = 9;
-  int section = 0;                                    // the one that is being written
-  std::unordered_map<std::string, uint32_t> symbols;  // binary files: places of shared texts
-  std::vector<Tag> open;                              // records that nested ones go into
+  int section = 0;                                    // number of the current section
+  std::unordered_map<std::string, uint32_t> symbols;  // binary files: indices of the shared texts
+  std::vector<Tag> open;  // tags of the records that haven't been closed
 };
 
 void openRecord(Output* output, Tag tag, int32_t id,
                 const std::function<void(Fields& fields)>& describe);
-void close(Output* output);  // the record that was opened last
+void close(Output* output);  // closes the record that was opened last
 
-// `id` shows in the text form only; -1: none.
+// Writes the fields of a record and leaves it open for nested records. `id` is shown only in the
+// text form; -1 means none.
 template <class Record>
 void open(Output* output, Record record, int32_t id = -1) {
   openRecord(output, record.tag, id, [&](Fields& fields) { record.describe(fields); });
 }
 
-// A record without nested ones.
+// Writes a record without nested ones.
 template <class Record>
 void write(Output* output, Record record, int32_t id = -1) {
   open(output, std::move(record), id);

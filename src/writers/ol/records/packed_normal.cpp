@@ -11,7 +11,9 @@ constexpr std::array<float, 3> kAxes[] = {{0, 0, 1},  {0, 1, 0},  {1, 0, 0},
 
 uint32_t packedNormal(const float normal[3]) {
   const double x = normal[0], y = normal[1], z = normal[2];
-  constexpr double kOneStep = 2.298e-9;  // (pi / kSteps)^2: closer to an axis no angle can tell
+  // (pi / kSteps)^2. A normal that is closer to an axis can't be distinguished from the axis by its
+  // angles.
+  constexpr double kOneStep = 2.298e-9;
   int axis = -1;
   if (x * x + z * z < kOneStep) {
     axis = y < 0 ? 4 : 1;

@@ -1,5 +1,6 @@
-// Normals in four bytes: their angles from the z axis (lower half) and around it, in steps of a 65536th
-// of a half and of a whole turn. Zero for the first one stands for an axis that the other one names.
+// Normals packed into four bytes: the lower half is the angle from the z axis in units of 1/65536
+// of a half turn, the upper half the angle around it in units of 1/65536 of a whole turn. If the
+// lower half is 0, the normal lies along an axis and the upper half is the number of this axis.
 #pragma once
 
 #include <array>

@@ -1,4 +1,4 @@
-// Writes records and reads them back, in all forms of the file, whole and damaged.
+// Writes records and reads them back, in both forms of the file, complete and damaged.
 #include <gtest/gtest.h>
 
 #include <bit>
@@ -27,7 +27,8 @@ class OlRecords : public testing::Test {
  protected:
   template <class Record>
   std::string written(const Record& record, const Form& form) {
-    std::filesystem::remove(folder.path + "out");  // some disks wait for one that is written over
+    // Removed first, since on some disks overwriting a file takes long.
+    std::filesystem::remove(folder.path + "out");
     Output output;
     output.file = dfuFileOpenWrite((folder.path + "out").c_str(), 0);
     output.text = form.text;
@@ -39,7 +40,7 @@ class OlRecords : public testing::Test {
     return folder.read("out");
   }
 
-  // Calls `use` with what reads `bytes`.
+  // Calls `use` with an Input for `bytes`.
   void open(const std::string& bytes, bool text, const std::function<void(Input& input)>& use) {
     std::filesystem::remove(folder.path + "in");
     dfuFile* file = dfuFileOpenRead(folder.write("in", bytes).c_str(), nullptr, 0);
@@ -49,7 +50,7 @@ class OlRecords : public testing::Test {
     dfuFileClose(file);
   }
 
-  // Whether `bytes` hold a whole record.
+  // Whether `bytes` contain a complete record.
   template <class Record>
   bool read(const std::string& bytes, const Form& form, Record* record) {
     std::filesystem::remove(folder.path + "in");
@@ -63,7 +64,8 @@ class OlRecords : public testing::Test {
     return found && input.good();
   }
 
-  // What was read from one form must give the other one, as the record itself does.
+  // A record that was read from one form must give the same result in the other form as the
+  // original.
   template <class Record>
   void expectRoundTrip(const Record& record, int version, int section) {
     for (const bool text : {false, true}) {
@@ -79,12 +81,14 @@ class OlRecords : public testing::Test {
   void expectDamageIsSeen(const Record& record, const Form& form) {
     const std::string whole = written(record, form);
     Record copy;
-    // From two bytes on, which a stream needs to open. A text's last character is a line end.
+    // Starts with two bytes, since a stream can't be opened with fewer. The last character of a
+    // text is a line break.
     for (size_t size = 2; size + 2 < whole.size(); size++) {
       EXPECT_FALSE(read(whole.substr(0, size), form, &copy)) << size << " bytes";
     }
     if (form.text) return;
-    // Any four bytes may be a count. The record's own size is made to fit after a cut.
+    // Any four bytes may be a count. The size in the record is adjusted so that it fits after a
+    // cut.
     for (const uint32_t count : {0x7FFFFFFFu, 0x80000000u, 0xFFFFFFFFu, 0x10000u}) {
       for (size_t at = 8; at + 4 <= whole.size(); at++) {
         std::string swollen = whole;
@@ -111,7 +115,7 @@ std::string bytesOf(const std::vector<uint32_t>& words) {
 }
 uint32_t bits(float number) { return std::bit_cast<uint32_t>(number); }
 
-// Half a cylinder, and the plane that it was before.
+// Half a cylinder as a NURB surface, with a plane as its second form.
 SurfaceRecord nurbSurface() {
   SurfaceRecord surface;
   surface.primary.type = SurfaceForm::NURB;
@@ -202,7 +206,7 @@ TEST_F(OlRecords, TextForm) {
 )ol");
 }
 
-// Of the fields, as the record's second word tells. The format's own sums.
+// Sizes of the fields, as in the second word of a record, computed from the format.
 TEST_F(OlRecords, BinarySizes) {
   const auto size = [](const std::string& bytes) { return bytes.size() - 8; };
   const int nurb = 6 + 4 + 4 * 3 * 2 + 2;  // doubles, with one range
@@ -322,7 +326,8 @@ TEST_F(OlRecords, BigEndianFiles) {
   });
 }
 
-// Version 8.0 says that an edge has doubles when it has singles. Later ones say what is true.
+// Version 8.0 stores the size of an edge with doubles although it contains floats. Later versions
+// store the correct size.
 TEST_F(OlRecords, EdgesOfVersion8_0) {
   for (const int minor : {0, 1}) {
     SCOPED_TRACE(minor);
@@ -401,7 +406,7 @@ TEST_F(OlRecords, FailuresNameTheirPlace) {
   }
 }
 
-// A form of a surface that this version doesn't know.
+// This version doesn't know the second form of the surface.
 TEST_F(OlRecords, OneUnsoundRecordCanBePassedOver) {
   std::string binary = bytesOf({word(Tag::surface), 4}) + "\xb\1\2\3";
   binary += bytesOf({word(Tag::edge), 12, 1, 0, 0, 0, 0});

@@ -1,4 +1,5 @@
-// Records of section 0, what the other sections refer to by number, and those of the file itself.
+// Records of section 0, to which the other sections refer by number, and records of the file
+// itself.
 #pragma once
 
 #include "writers/ol/records/fields.h"
@@ -9,7 +10,7 @@ namespace ol {
 
 struct HeaderRecord {
   static constexpr Tag tag = Tag::header;
-  std::vector<int32_t> sections;  // number and offset of each, then those of the end
+  std::vector<int32_t> sections;  // number and offset of each section, then those of the end
 
   void describe(Fields& fields) {
     fields.list(Tag::sectionCount, Tag::section, sections, {.width = 2, .numbered = false});
@@ -86,7 +87,7 @@ struct TextureRecord {
   }
 };
 
-// Materials and textures by number; -1: none.
+// Refers to materials and textures by number; -1 means none.
 struct AppearanceRecord {
   static constexpr Tag tag = Tag::appearance;
   Text name;
@@ -120,8 +121,8 @@ struct LineStyleRecord {
     OPACITY = 32
   };
   uint8_t type = 0;
-  std::vector<float> pattern;  // of custom styles
-  uint8_t flags = 0;           // which of the fields below there are
+  std::vector<float> pattern;  // used by custom styles
+  uint8_t flags = 0;           // tells which of the fields below exist
   float thickness = 0;
   float startOffset = 0;
   float endOffset = 0;
@@ -146,7 +147,7 @@ struct LineStyleRecord {
   }
 };
 
-// Within an edge list or a datum axis: the number of its style.
+// Part of an edge list or a datum axis: the number of its line style.
 struct LineStyleUseRecord {
   static constexpr Tag tag = Tag::edgelinestyle;
   int32_t style = 0;
@@ -181,7 +182,7 @@ struct AttributeRuleRecord {
 struct AttributeVisibilityRecord {
   static constexpr Tag tag = Tag::attributeVisibility;
   int32_t attribute = 0;
-  std::vector<uint8_t> visible;  // of each value: 1 or 0
+  std::vector<uint8_t> visible;  // for each value: 1 or 0
 
   void describe(Fields& fields) {
     fields.value(Tag::attribute, attribute);
@@ -189,7 +190,7 @@ struct AttributeVisibilityRecord {
   }
 };
 
-// Within bodies, faces, edges and others: an attribute with the places of its values.
+// Part of bodies, faces, edges and other records: an attribute and the indices of its values.
 struct AttributeUseRecord {
   static constexpr Tag tag = Tag::attributeUse;
   int32_t attribute = 0;
@@ -203,7 +204,7 @@ struct AttributeUseRecord {
 
 // ---- The shape
 
-// Features that belong to it stand within it.
+// A feature. The features below it are nested in its record.
 struct FeatureRecord {
   static constexpr Tag tag = Tag::feature;
   uint8_t type = 0;
@@ -217,7 +218,7 @@ struct FeatureRecord {
   }
 };
 
-// The texts that other records share.
+// Texts that several records share.
 struct SymbolsRecord {
   static constexpr Tag tag = Tag::symbols;
   std::vector<Text> texts;
@@ -251,7 +252,7 @@ struct MassPropertyRecord {
 struct TolerancesRecord {
   static constexpr Tag tag = Tag::shapeTolerances;
   enum { MODEL = 1, EDGE_LENGTH = 2, EDGE_ANGLE = 4, CHORD_HEIGHT = 8 };
-  uint8_t flags = 0;  // which ones there are
+  uint8_t flags = 0;  // tells which tolerances exist
   double model = 0;
   double edgeLength = 0;
   double edgeAngle = 0;

@@ -19,7 +19,7 @@ constexpr TagEntry kTags[] = {
 #undef P
 static_assert(std::size(kTags) == 232);
 
-constexpr uint32_t kUnusedCode = 179;  // later tags have a code one above their number
+constexpr uint32_t kUnusedCode = 179;  // later tags have a code that is 1 higher than their number
 
 }  // namespace
 

@@ -14,11 +14,11 @@ enum class Tag : uint8_t {
 #undef P
 
 const char* name(Tag tag);
-bool isContainer(Tag tag);  // its records may hold others
+bool isContainer(Tag tag);  // whether its records may contain others
 
-// In binary files: the code, and a bit for a container.
+// Binary files store a tag as a word: its code, and a bit that is set for containers.
 constexpr uint32_t kContainerBit = 0x01000000;
 uint32_t word(Tag tag);
-bool fromWord(uint32_t word, Tag* tag);  // false for a word that no tag has
+bool fromWord(uint32_t word, Tag* tag);  // returns false for an unknown word
 
 }  // namespace ol

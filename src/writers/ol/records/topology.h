@@ -1,5 +1,5 @@
-// Records of bodies' faces, loops and edges. They refer to appearances, surfaces, loops, curves and
-// edges by number; -1: none.
+// Records of faces, loops and edges. They refer to appearances, surfaces, loops, curves and edges
+// by number; -1 means none.
 #pragma once
 
 #include "writers/ol/records/fields.h"
@@ -36,7 +36,7 @@ struct FaceRecord {
 };
 
 struct EdgeListRecord {
-  Tag tag = Tag::edgeList;  // or curveList, in old files: of curves themselves
+  Tag tag = Tag::edgeList;  // or curveList in old files, which refers to curves instead of edges
   int32_t appearance = -1;
   std::vector<int32_t> edges;
 
@@ -50,7 +50,7 @@ struct EdgeListRecord {
 struct EdgeRecord {
   static constexpr Tag tag = Tag::edge;
   int32_t curve = -1;
-  std::array<double, 2> range = {};  // of the curve's parameter
+  std::array<double, 2> range = {};  // range of the curve's parameter
 
   void describe(Fields& fields) {
     fields.value(Tag::curve, curve);
@@ -69,16 +69,16 @@ struct LoopRecord {
   enum : int32_t { UNKNOWN = -1, OUTER = -2 };
 
   static constexpr Tag tag = Tag::loop;
-  int32_t outerLoop = UNKNOWN;  // of an inner loop: the number of the one around it
+  int32_t outerLoop = UNKNOWN;  // for an inner loop: the number of the outer loop
 
   void describe(Fields& fields) { fields.value(Tag::outerLoop, outerLoop); }
 };
 
-// An edge as a loop uses it.
+// The use of an edge in a loop.
 struct CoedgeRecord {
   static constexpr Tag tag = Tag::coedge;
   int32_t edge = -1;
-  uint8_t edgeSense = 0;  // 1: the loop runs along the edge
+  uint8_t edgeSense = 0;  // 1: the loop has the same direction as the edge
   int32_t primaryPSCurve = -1;
   int32_t secondaryPSCurve = -1;
 
