@@ -11,10 +11,10 @@
 #include <shared_mutex>
 
 #include "ratios.h"
-#include "toolkit/core/lock.h"
 #include "toolkit/core/once.h"
-#include "toolkit/core/rwlock.h"
-#include "toolkit/core/win_handle.h"
+#include "toolkit/locks/lock.h"
+#include "toolkit/locks/rwlock.h"
+#include "toolkit/locks/win_handle.h"
 #include "toolkit/threads/mutex.h"
 
 namespace {

@@ -1,10 +1,10 @@
-# One line of CMake for each module:
+# Defines a module, which is one folder and one function prefix:
 #
 #   module(dgl SOURCES curve.cpp ... USES dot dmd TESTS curve_test.cpp ... TEST_USES ... SHARDS 4)
 #
-# makes the static library `dgl` and, with TESTS, the program `dgl_test`. A module is one folder and
-# one function prefix; USES lists the modules (or outside libraries) whose headers it includes. Slow
-# tests run in several processes, as many as SHARDS says.
+# This makes the static library `dgl` and, if there are TESTS, the program `dgl_test`. USES lists the
+# modules and outside libraries whose headers the sources include, and TEST_USES those that only the
+# tests need. SHARDS is the number of processes among which slow tests are divided.
 function(module name)
   cmake_parse_arguments(M "" "SHARDS" "SOURCES;USES;TESTS;TEST_USES" ${ARGN})
   add_library(${name} STATIC ${M_SOURCES})
@@ -14,11 +14,11 @@ function(module name)
   endif()
 endfunction()
 
-# The program NAME_test and the test NAME, or NAME.0, NAME.1, ...
+# Makes the program NAME_test. ctest runs it as the test NAME or, with SHARDS, as NAME.0, NAME.1, ...
 #
-# The undefined-behaviour sanitizer watches the code that is tested, not the tests: they would take
-# half as long again to compile. One precompiled header serves all of them. Other code has none, so
-# that each file goes on including what it uses.
+# Tests are compiled without the undefined-behaviour sanitizer, which would make that take half as
+# long again; the code that they test has it. All test programs share one precompiled header. Other
+# code has none, since a file would then compile even if it forgot an include line.
 function(test_program name)
   if(NOT BUILD_TESTING)
     return()
@@ -28,7 +28,7 @@ function(test_program name)
   target_link_libraries(${name}_test PRIVATE settings ${T_USES} GTest::gtest_main GTest::gmock)
   target_compile_definitions(${name}_test PRIVATE TESTDATA="${PROJECT_SOURCE_DIR}/testdata")
   target_precompile_headers(${name}_test REUSE_FROM test_headers)
-  set_target_properties(${name}_test PROPERTIES UNITY_BUILD OFF)  # their helpers share names
+  set_target_properties(${name}_test PROPERTIES UNITY_BUILD OFF)  # helpers of several tests have equal names
   if(NOT T_SHARDS)
     add_test(NAME ${name} COMMAND ${name}_test)
     return()

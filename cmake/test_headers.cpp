@@ -1,2 +1,2 @@
-// Stands for the precompiled headers that all test programs share.
+// An empty program, with which the precompiled header of all test programs is built.
 int main() {}

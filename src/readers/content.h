@@ -8,7 +8,7 @@
 #include <string>
 
 #include "foundation/dfu/file.h"
-#include "structure/dvf/names/output_files.h"
+#include "structure/dvf/journal/journal.h"
 
 // Returns null when the file can't be opened.
 inline dfuFile* openShapeFile(const dvfFile* file, const char* path) {

@@ -3,9 +3,9 @@
 #include <cstring>
 
 #include "converter/client/host.h"
-#include "toolkit/runtime/classes.h"
 #include "toolkit/text/convert.h"
 #include "toolkit/text/wide.h"
+#include "toolkit/unicode/classes.h"
 
 namespace {
 

@@ -1,6 +1,8 @@
 #include "converter/drawings/drawing.h"
 
+#include <algorithm>
 #include <string>
+#include <vector>
 
 #include "converter/client/host.h"
 #include "converter/client/host_array.h"
@@ -37,37 +39,56 @@ void describe(dtarnFile* job) {
 
 // ---- Models that the drawing shows
 
+struct ShownModel {
+  std::string name, file, place, instance;
+  bool isOlder = false;  // see dtarnFileIsOlderVersion
+};
+
+// Returns false after an error if the host can't tell the model's file.
+bool describeModel(ZemMdl model, ShownModel* shown) {
+  bool isOwn = true;
+  if (dtarnObjectGetInfo(model, &shown->file, &shown->place, &isOwn) != 0) {
+    dpgError(56220, 1, "Failed to get Drawing model file name\n");
+    return false;
+  }
+  if (!isOwn && dtarnModelFileNameGet(model, &shown->instance) != 0) {
+    dpgError(56221, 1, "Failed to get Drawing model instance name\n");
+    return false;
+  }
+  shown->name = dtarnUppered(dtarnModelNameExtGet(model));
+  shown->isOlder = shown->place.empty() && dtarnFileIsOlderVersion(shown->file);
+  return true;
+}
+
 // Adds a model as a child of the drawing's node. The model is converted after the drawing and gets
 // output files of its own.
-void addModel(dtarnFile* job, ZemMdl model) {
-  std::string file, place, instance;
-  bool isOwn = true;
-  if (dtarnObjectGetInfo(model, &file, &place, &isOwn) != 0) {
-    dpgError(56220, 1, "Failed to get Drawing model file name\n");
-    return;
-  }
-  if (!isOwn && dtarnModelFileNameGet(model, &instance) != 0) {
-    dpgError(56221, 1, "Failed to get Drawing model instance name\n");
-    return;
-  }
-  monitorDrawing("Adding model \"%s%s%s\" \"%s\" to the conversion list\n", file.c_str(),
-                 isOwn ? "" : ":", instance.c_str(), place.c_str());
+void addModel(dtarnFile* job, const ShownModel& model) {
+  monitorDrawing("Adding model \"%s%s%s\" \"%s\" to the conversion list\n", model.file.c_str(),
+                 model.instance.empty() ? "" : ":", model.instance.c_str(), model.place.c_str());
   dvfAssembly* child = dvfAssemblyCreate();
-  const std::string name = dtarnUppered(dtarnModelNameExtGet(model));
-  dvfAssemblySetName(child,
-                     name.substr(0, job->stripAssemblyExt ? name.rfind('.') : name.npos).c_str());
+  const size_t end = job->stripAssemblyExt ? model.name.rfind('.') : std::string::npos;
+  dvfAssemblySetName(child, model.name.substr(0, end).c_str());
   dvfAssemblyAddChild(job->model->node, child);
-  dvfAssemblyReferenceLibrary(job->file, child, DVF_SOURCE_SEPARATE, file.c_str(),
-                              dpgNullIfEmpty(place), dpgNullIfEmpty(instance), nullptr, nullptr);
+  dvfAssemblyReferenceLibrary(job->file, child, DVF_SOURCE_SEPARATE, model.file.c_str(),
+                              dpgNullIfEmpty(model.place), dpgNullIfEmpty(model.instance), nullptr,
+                              nullptr);
 }
 
 void addModels(dtarnFile* job) {
   dtarnHostArray<ZemMdl> models;
   if (ZemDrawingSolidsCollect(job->model->model, &models.data) != 0 || !models.measure()) return;
+  std::vector<ShownModel> shown;
+  for (int i = 0; i < models.count; i++) {
+    ShownModel model;
+    if (describeModel(models.data[i], &model)) shown.push_back(model);
+  }
+  // Older versions are converted first: they are only in session until another model is loaded.
+  std::stable_partition(shown.begin(), shown.end(),
+                        [](const ShownModel& model) { return model.isOlder; });
   // The models are on the same level of the product as the drawing.
   const int32_t level = dvconLevelGet();
   dvconLevelSet(level - 1);
-  for (int i = 0; i < models.count; i++) addModel(job, models.data[i]);
+  for (const ShownModel& model : shown) addModel(job, model);
   dvconLevelSet(level);
 }
 

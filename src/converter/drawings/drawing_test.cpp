@@ -171,6 +171,21 @@ TEST_F(Drawings, BringTheirModels) {
   EXPECT_THAT(messages_, HasSubstr("Warning: The sheets of PLAN.DRW are left out"));
 }
 
+// The host would load only the newest versions.
+TEST_F(Drawings, BringTheVersionsThatTheyShow) {
+  const std::string wide = R"({"solids": [{"id": 10, "box": [40, 30, 10]}]})";
+  for (const char* name : {"first.prt", "second.prt"}) {
+    model(std::string(name) + ".1", kWedge);
+    model(std::string(name) + ".2", wide);
+  }
+  model("plan.drw", R"({"models": ["wedge.prt", "first.prt.1", "second.prt.1"],
+      "sheets": [{"name": "VIEWS", "size": 9, "width": 420, "height": 297}]})");
+  recipe("adapter/convDrawingModels=1\n");
+  EXPECT_EQ(convert(), 0) << messages_;
+  EXPECT_EQ(shapeCount(), 3) << messages_;
+  EXPECT_EQ(triangles.size(), 3u);  // one for each wedge
+}
+
 TEST_F(Drawings, AreNoSuccessWithoutAFile) {
   const struct {
     const char* function;

@@ -16,8 +16,9 @@
 #include "structure/dvf/assembly/assembly.h"
 #include "structure/dvf/assembly/viewable.h"
 #include "structure/dvf/file.h"
+#include "structure/dvf/journal/journal.h"
 #include "structure/dvf/names/naming.h"
-#include "structure/dvf/names/output_files.h"
+#include "structure/dvf/names/output_place.h"
 
 // ---- The folder
 

@@ -13,7 +13,8 @@
 #include "foundation/drcp/recipe.h"
 #include "structure/dvf/driver_hooks.h"
 #include "structure/dvf/file.h"
-#include "structure/dvf/names/output_files.h"
+#include "structure/dvf/journal/journal.h"
+#include "structure/dvf/names/output_place.h"
 #include "structure/dvf/source.h"
 
 namespace {

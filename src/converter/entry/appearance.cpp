@@ -29,8 +29,8 @@
 #include "structure/dapp/appearance.h"
 #include "structure/dapp/file.h"
 #include "structure/dvf/file.h"
+#include "structure/dvf/journal/journal.h"
 #include "structure/dvf/names/naming.h"
-#include "structure/dvf/names/output_files.h"
 #include "structure/dvf/source.h"
 
 namespace {

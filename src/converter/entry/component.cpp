@@ -244,10 +244,9 @@ int dtarnComponentFindModel(dtarnModel* model) {
   const int status = ZemMdlInit(dtarnWide(name.c_str()).c_str(), model->fileType, &found);
   if (status == 0 && found) {
     if (!model->directory.empty() && !dtarnModelIsFrom(found, model->directory)) return 0;
-    model->model = model->secondModel = found;
+    model->model = found;
     int modelType = 0;
     if (ZemMdlTypeGet(found, &modelType) == 0) model->modelType = modelType;
-    model->counter = 0;
     dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_JOB, "Found component %s loaded\n",
                model->fileName.c_str());
   } else if (status != 0 && status != ZEM_TK_E_NOT_FOUND) {

@@ -305,7 +305,7 @@ void monitorRequest(const char* file, const char* workspace, const char* part, c
 // Makes a model from the host's session the job's model.
 void takeSessionModel(dtarnFile* job, const dtarnSessionModel& found) {
   dtarnModel* model = job->model;
-  model->model = model->secondModel = found.model;
+  model->model = found.model;
   model->path = found.path;
   int modelType = 0;
   if (ZemMdlTypeGet(found.model, &modelType) == 0) model->modelType = modelType;
@@ -367,6 +367,15 @@ dtarnFile* dtarnFileConvertInit(const char* recipe, const char* file, const char
 
   std::string path = request.file, partName = request.part;
   spellModel(&path, &partName);
+  const bool isOfConversion = !dvconCommandIsTopLevel();
+  if (isOfConversion && request.workspace.empty() && dtarnFileIsOlderVersion(request.file)) {
+    // The drawing or assembly that shows this model refers to its file with the version. The host
+    // loads only the newest version, but may still have the older one in session.
+    if (!inSession.model && !dtarnSessionVersionFind(request, &inSession)) {
+      warnOfOtherVersion(file, plat::ExistingVersion(path).c_str());
+    }
+    path = request.file;
+  }
 
   // The recipe's simplified representation applies only to the product, not to components with
   // requests of their own.

@@ -133,6 +133,12 @@ bool retrieve(dtarnFile* job) {
     dpgError(56127, 1, "Failure to retrieve %s name %s%s%s (err = %d)\n", model->fileName.c_str(),
              model->modelName.c_str(), representation ? " simp-rep " : "",
              dpgEmptyIfNull(representation), status);
+    if (representation && status == ZEM_TK_E_NOT_FOUND) {
+      dpgWarning(1,
+                 "%s may have no simplified representation %s, which the recipe's formName or the "
+                 "job asks for\n",
+                 model->fileName.c_str(), representation);
+    }
   }
   return false;
 }
@@ -195,8 +201,7 @@ int dtarnFileConvertLoad(dtarnFile* job) {
   dvconProgressComplete();
   if (!dtarnSessionSourceSave(job)) return -1;
   if (!model->model) return 0;
-  model->secondModel = model->path.owner = model->model;
-  model->counter = 0;
+  model->path.owner = model->model;
   dtarnModelDisplay(job);
   dtarnModelRegenerate(job);
   dtarnLoadNotify(job);

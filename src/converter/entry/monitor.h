@@ -25,9 +25,9 @@ enum dtarnMonitorBit : uint32_t {
   DTARN_MONITOR_LAYER = 0x80000,      // why an item is shown or hidden
   DTARN_MONITOR_PARAMETER = 0x100000,
   DTARN_MONITOR_WELD = 0x200000,
-  DTARN_MONITOR_COLOUR = 0x400000,  // colours of datums and cables, and symbols
-  DTARN_MONITOR_PIPE = 0x1000000,   // the items that pipelines connect
-  DTARN_MONITOR_STATE = 0x1000000,  // the contents of author states
+  DTARN_MONITOR_COLOUR = 0x400000,           // colours of datums and cables, and symbols
+  DTARN_MONITOR_STATE = 0x1000000,           // the contents of author states
+  DTARN_MONITOR_PIPE = DTARN_MONITOR_STATE,  // the items that pipelines connect: shares that bit
 };
 
 // Prints debug lines that belong to one bit, such as monitorDetail("%d leaders\n", count).

@@ -170,6 +170,11 @@ std::string dtarnNameWithoutVersion(const std::string& fileName) {
   return version ? fileName.substr(0, static_cast<size_t>(version - fileName.c_str())) : fileName;
 }
 
+bool dtarnFileIsOlderVersion(const std::string& path) {
+  const std::string model = dtarnNameWithoutVersion(path);
+  return model != path && dpgFileExists(path.c_str()) && plat::ExistingVersion(model) != path;
+}
+
 int32_t dtarnFileTypeFromExt(const char* extension) {
   for (const FileType& type : fileTypes) {
     if (type.extension && extension && dpgStricmp(type.extension, extension) == 0) return type.code;

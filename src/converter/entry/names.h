@@ -32,6 +32,10 @@ int dtarnObjectGetInfo(ZemMdl model, std::string* fileName, std::string* workspa
 const char* dtarnStringGetTrailingNumber(const char* text);
 std::string dtarnNameWithoutVersion(const std::string& fileName);
 
+// Returns whether the file of a model has a version number, and the same model has a newer file,
+// which the host loads instead.
+bool dtarnFileIsOlderVersion(const std::string& path);
+
 // Returns a model's file name in lower case, as the output uses it. If there are files whose names
 // differ only in case, such as PLATE.prt and plate.prt, both keep their spelling. `directory` must
 // end with a separator or be empty.

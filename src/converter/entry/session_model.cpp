@@ -116,3 +116,19 @@ bool dtarnSessionModelFind(dtarnRequest* request, dtarnSessionModel* found) {
   if (request->form.empty()) request->form = representation;
   return true;
 }
+
+bool dtarnSessionVersionFind(const dtarnRequest& request, dtarnSessionModel* found) {
+  const std::string name = request.part.empty()
+                               ? dtarnNameWithoutVersion(dpgFileNameSkipPath(request.file.c_str()))
+                               : request.part;
+  const size_t dot = name.rfind('.');
+  if (dot == std::string::npos) return false;
+  const int type = dtarnFileTypeFromExt(name.c_str() + dot + 1);
+  ZemMdl model = nullptr;
+  const std::u16string wide = dtarnWide(dtarnUppered(name.substr(0, dot)).c_str());
+  if (ZemMdlnameInit(wide.c_str(), type, &model) != 0 || !model) return false;
+  std::string file;
+  if (dtarnObjectGetInfo(model, &file, nullptr, nullptr) != 0 || file != request.file) return false;
+  found->model = found->path.owner = model;
+  return true;
+}

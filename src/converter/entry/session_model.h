@@ -20,5 +20,9 @@ struct dtarnSessionModel {
 // has reported an error.
 bool dtarnSessionModelFind(dtarnRequest* request, dtarnSessionModel* found);
 
+// Finds the model that the host has loaded from the file of the request, in exactly that version.
+// Returns false, without an error, if there is none in session.
+bool dtarnSessionVersionFind(const dtarnRequest& request, dtarnSessionModel* found);
+
 // Parses component ids such as "12_7". Ignores any text after them.
 void dtarnComponentPathParse(const char* text, ZemAsmcomppath* path);

@@ -70,12 +70,10 @@ enum : int { DTARN_ITEM_ID_SIZE = 256 };
 struct dtarnModel : dtarnRecordOwner {
   // The host's model. `model` is null while the host hasn't loaded it.
   ZemMdl model = nullptr;
-  ZemMdl secondModel = nullptr;  // the model that was loaded for the job; null for components
   // Type of the model's file. It is guessed from the extension until the host tells.
   int32_t fileType = 0;
   int32_t modelType = 0;     // ZEM_MDL_ASSEMBLY or _PART; 0 until known
   ZemAsmcomppath path = {};  // from the top model to this one
-  int32_t counter = 0;
 
   // Names. For an instance of a family table, `modelName` is "bolt_m6<bolt>", `instanceFileName` is
   // "bolt_m6.prt" and `fileName` is the file of the generic model.

@@ -48,7 +48,7 @@
 #include "platform/plat/path.h"
 #include "structure/dvf/assembly/assembly.h"
 #include "structure/dvf/file.h"
-#include "structure/dvf/names/output_files.h"
+#include "structure/dvf/names/output_place.h"
 #include "structure/dvf/output/library.h"
 #include "structure/dvf/output/output.h"
 #include "structure/dvf/source.h"
@@ -157,7 +157,7 @@ class Outputs {
   bool convertDrawing(ddplComponent* component) {
     const std::string base = dtarnDplBaseName(component);
     dtarnModel drawing;
-    drawing.model = drawing.secondModel = modelOf(component);
+    drawing.model = modelOf(component);
     drawing.path.owner = drawing.model;
     drawing.fileType = drawing.modelType = ZEM_MDL_DRAWING;
     drawing.modelName = dpgLowered(base);
@@ -539,7 +539,7 @@ dtarnFile* createJob(const ddplFile* file) {
       dpgNullIfEmpty(source.form), dpgNullIfEmpty(outputName), file->outputDirectory);
   if (!job) return nullptr;
   dtarnModel* model = job->model;
-  model->model = model->secondModel = model->path.owner = static_cast<ZemMdl>(head->client);
+  model->model = model->path.owner = static_cast<ZemMdl>(head->client);
   if (model->mode == DTARN_MODE_MINIMUM) model->mode = DTARN_MODE_COMPONENT;
   if ((job->textureFlags & DTARN_TEXTURE_MODIFY_PATH) && !model->directory.empty()) {
     dtarnTexturePathSet(model->directory.c_str());

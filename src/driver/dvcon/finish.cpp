@@ -29,7 +29,8 @@
 #include "platform/plat/find.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/file_copy.h"
-#include "structure/dvf/names/output_files.h"
+#include "structure/dvf/journal/journal.h"
+#include "structure/dvf/names/output_place.h"
 #include "structure/dvf/output/output.h"
 #include "structure/dvf/output/output_selection.h"
 
@@ -226,6 +227,7 @@ int dvconJobFinish(int status, dvfFile* structureFile, dvconCompleteFunction com
     }
     if (!isWhole) return true;
     if (dvconRunState.partFailed || !moveOutput(structureFile)) return false;
+    dvconRunState.outputIsInPlace = !isPackage(structureFile);
     return workOnOutput(structureFile) && (!isPackage(structureFile) || packOutput(structureFile));
   };
   bool succeeded = status == 1 && !dpgErrors.jobFailed;

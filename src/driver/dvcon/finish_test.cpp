@@ -18,8 +18,9 @@
 #include "foundation/dpg/memory.h"
 #include "structure/dvf/assembly/assembly.h"
 #include "structure/dvf/file.h"
+#include "structure/dvf/journal/journal.h"
 #include "structure/dvf/names/naming.h"
-#include "structure/dvf/names/output_files.h"
+#include "structure/dvf/names/output_place.h"
 #include "structure/dvf/output/writers.h"
 
 namespace {

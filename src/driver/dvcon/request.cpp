@@ -204,8 +204,12 @@ void dvconChildCompleteCommand(int status) {
   dvconJobFolderTidy();
   const bool failed = status == -1 || run.translationFailed;
   if (failed) ++run.failures;
-  if (!failed && !run.outputFile.empty() && run.runMode != DVF_RUN_CHILD) {
-    dpgPrintStamped("Output file: %s\n", run.outputFile.c_str());
+  if (!run.outputFile.empty() && run.runMode != DVF_RUN_CHILD) {
+    if (!failed) {
+      dpgPrintStamped("Output file: %s\n", run.outputFile.c_str());
+    } else if (run.outputIsInPlace) {
+      dpgPrintStamped("Output file of the failed job: %s\n", run.outputFile.c_str());
+    }
   }
   if (run.runMode == DVF_RUN_CHILD) {
     dvconChildWrite(status == -1 ? "\1FE\n" : "\1FS\n", 4);
@@ -216,6 +220,7 @@ void dvconChildCompleteCommand(int status) {
   dvconJobValuesClear();
   run.hasLog = false;
   run.outputFile.clear();
+  run.outputIsInPlace = false;
   run.attributeFile.clear();  // only for the first job, even if that failed
   run.componentsApart.reset();
   run.filterFile.clear();

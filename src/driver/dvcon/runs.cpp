@@ -14,7 +14,7 @@
 #include "foundation/dpg/pool.h"
 #include "foundation/dpg/text.h"
 #include "structure/dvf/file.h"
-#include "structure/dvf/names/output_files.h"
+#include "structure/dvf/journal/journal.h"
 #include "structure/dvf/output/output.h"
 
 namespace {

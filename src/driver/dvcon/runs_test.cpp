@@ -14,7 +14,8 @@
 #include "foundation/dpg/text.h"
 #include "structure/dvf/assembly/assembly.h"
 #include "structure/dvf/file.h"
-#include "structure/dvf/names/output_files.h"
+#include "structure/dvf/journal/journal.h"
+#include "structure/dvf/names/output_place.h"
 #include "structure/dvf/output/writers.h"
 #include "structure/dvf/shapes/shape_add.h"
 

@@ -12,7 +12,7 @@
 #include "foundation/dpg/message.h"
 #include "foundation/dpg/system.h"
 #include "platform/plat/caught_signal.h"
-#include "structure/dvf/names/output_files.h"
+#include "structure/dvf/journal/journal.h"
 
 namespace {
 

@@ -1,7 +1,5 @@
 #include "driver/dvcon/start.h"
 
-#include <unistd.h>
-
 #include <cstdlib>
 #include <cstring>
 
@@ -26,6 +24,7 @@
 #include "foundation/drcp/source.h"
 #include "images/image.h"
 #include "platform/plat/folder_entries.h"
+#include "platform/plat/host_name.h"
 #include "platform/plat/time.h"
 #include "structure/dvf/assembly/assembly.h"
 #include "structure/dvf/file.h"
@@ -76,12 +75,6 @@ void fillHooks() {
   dpgMessage.exitHook = dvconTerminate;
 }
 
-std::string hostName() {
-  char name[1024] = "";
-  gethostname(name, sizeof name - 1);
-  return name;
-}
-
 // Reports why a run can't start and returns -1, like dpgError. The process belongs to the host, so
 // the caller only ends the run.
 int refuseSetup(const char* reason) { return dpgError(13054, 1, "%s", reason); }
@@ -94,7 +87,7 @@ bool registerWorker() {
   }
   dvconRun& run = dvconRunState;
   run.serverVersion = drcpFileGetInteger(recipe->adapter, "serverVersion", 0);
-  const std::string alias = run.workerAlias.empty() ? hostName() : run.workerAlias;
+  const std::string alias = run.workerAlias.empty() ? plat::HostName() : run.workerAlias;
   const bool isOld = run.serverVersion != 0 && run.serverVersion < DVCON_LINE_SERVER_VERSION;
   const char* tag = isOld ? "" : run.serverVersion < 1000 ? "2" : "3";
   const std::string line = std::string("WORKER") + tag + " " + alias + " " + run.workerType;

@@ -116,7 +116,8 @@ struct dvconRun {
   dvconOutputVariants variants;
   std::string variantArchive;  // begun in this job
   std::string outputFile;
-  bool partFailed = false;  // a request that the job has asked for failed
+  bool outputIsInPlace = false;  // also when the job fails afterwards
+  bool partFailed = false;       // a request that the job has asked for failed
   bool translationFailed = false;
   int32_t singleLevelMode = DVCON_LEVELS_ALL;
   int32_t startDepth = -1;

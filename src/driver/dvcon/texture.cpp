@@ -9,7 +9,7 @@
 #include "foundation/dpg/file.h"
 #include "foundation/dpg/filecopy.h"
 #include "images/image_file.h"
-#include "structure/dvf/names/output_files.h"
+#include "structure/dvf/journal/journal.h"
 
 namespace {
 

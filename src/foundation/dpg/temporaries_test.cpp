@@ -64,9 +64,12 @@ TEST(dpgTemporary, GoesAfterItsProcess) {
 
 TEST(dpgTemporary, AFolderThatIsNoneHasNothingToClear) {
   const TestFolder folder;
-  dpgTemporariesClear(folder.write("plain", ""));
-  dpgTemporaryMark(folder.path + "plain/x");
-  dpgTemporaryUnmark(folder.path + "plain/x");
+  const std::string plain = folder.write("plain", "text");
+  dpgTemporariesClear(plain);
+  dpgTemporaryMark(plain + "/x");
+  dpgTemporaryUnmark(plain + "/x");
+  EXPECT_EQ(folder.read("plain"), "text");
+  EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.path), {}), 1) << "no mark";
 }
 
 TEST(dpgTemporary, AMarkNamesNothingOutsideItsFolder) {

@@ -46,11 +46,15 @@ Number numberIn(const char* value) {
   return number;
 }
 
+double valueOf(const Number& number) {
+  double value = 0;
+  std::from_chars(number.text.data(), number.text.data() + number.text.size(), value);
+  return value;
+}
+
 bool isFactor(const char* value) {
   const Number number = numberIn(value);
-  double factor = 0;
-  std::from_chars(number.text.data(), number.text.data() + number.text.size(), factor);
-  return number.isWhole && factor > 0;
+  return number.isWhole && valueOf(number) > 0;
 }
 
 // True when `values` allows the value. `values` is a range such as "0 to 3" or a list
@@ -128,9 +132,16 @@ bool drcpSettingCheck(const std::string& path, const char* value, const char* be
   } else if (setting->kind == DRCP_FACTOR && !isFactor(value)) {
     tell(shown + " is no number above 0: " + (below ? below : setting->byDefault) + " is taken");
     return false;
-  } else if (setting->kind == DRCP_SWITCH || setting->kind == DRCP_NUMBER) {
+  } else if (setting->kind == DRCP_AMOUNT && valueOf(numberIn(value)) < 0) {
+    tell(shown + " is below 0: " + (below ? below : setting->byDefault) + " is taken");
+    return false;
+  } else if (setting->kind == DRCP_ERRORS && !strpbrk(value, "0123456789")) {
+    tell(shown + " has no number of an error: it is ignored");
+    return false;
+  } else if (setting->kind == DRCP_SWITCH || setting->kind == DRCP_NUMBER ||
+             setting->kind == DRCP_AMOUNT) {
     const Number number = numberIn(value);
-    const bool isCut = setting->kind == DRCP_NUMBER && number.hasComma;
+    const bool isCut = setting->kind != DRCP_SWITCH && number.hasComma;
     const std::string taken = !isCut ? number.text : below ? below : setting->byDefault;
     if (!number.isWhole) tell(shown + " is no number: " + taken + " is taken");
     return !isCut;

@@ -7,8 +7,10 @@ enum drcpKind {
   DRCP_GROUP,  // a heading; `values` is the node that contains the following settings
   DRCP_SWITCH,
   DRCP_NUMBER,
+  DRCP_AMOUNT,  // a number that isn't below 0
   DRCP_FACTOR,  // a number above 0
   DRCP_CHOICE,
+  DRCP_ERRORS,  // numbers of errors, whatever separates them
   DRCP_TEXT,
   // A recipe that lies beside a model may come from anybody, so it can't set these.
   DRCP_FILE,

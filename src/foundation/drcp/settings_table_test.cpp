@@ -29,7 +29,7 @@ adapter/dglTolMax=0.1
 adapter/outputLink=1
 ```
 
-`./convert MODEL DIRECTORY my.rcp` uses it. It names only what differs from the installed recipe, `installation/recipe/tarn2ks.ksr`. Lines that begin with `;` are comments. The first two lines say that it is a recipe, and for which version of the settings: 5, or `*` for any; a recipe with another version is refused as out of date. No blank may stand before the `=`. The settings stand below `adapter/` unless a section says something else; capitals don't matter. Switches are 1 for yes and 0 for no, and fractions have a point (`0.5`). A warning names what a recipe asks for in vain: settings that don't exist, that can't have the value, or that no job heeds yet.
+`./convert MODEL DIRECTORY my.rcp` uses it. It names only what differs from the installed recipe, `installation/recipe/tarn2ks.ksr`. Lines that begin with `;` are comments. The first two lines say that it is a recipe, and for which version of the settings: 5, or `*` for any; a recipe with another version is refused as out of date. The message then asks for `rcpedit`, a program that isn't here: compare the recipe's settings with this page and write `ver=5`. No blank may stand before the `=`. The settings stand below `adapter/` unless a section says something else; capitals don't matter. Switches are 1 for yes and 0 for no, and fractions have a point (`0.5`). A warning names what a recipe asks for in vain: settings that don't exist, that can't have the value, or that no job heeds yet.
 )";
 
 constexpr char kBesideModel[] = R"(

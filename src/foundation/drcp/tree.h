@@ -12,7 +12,8 @@ struct dvfStateItem;
 
 // Returns the node to which a path of ids leads, or null. The path begins with one of
 // `siblings`, which are at the level `firstLevel`, and ends at the level `count`; ids[0]
-// belongs to `firstLevel`.
+// belongs to `firstLevel`. Of several siblings with the same id, only the first one that has
+// children is searched.
 dvfAssembly* drcpTreeFindIdPath(dvfAssembly* siblings, int32_t count, const int32_t* ids,
                                 int32_t firstLevel);
 

@@ -137,7 +137,7 @@ const TextStyle* host::findTextStyle(JsonObject& json, Model* model) {
   if (!json.has("style")) return nullptr;
   const auto name = json.get<std::string>("style");
   const TextStyle* style = lookUp(model->record<Annotations>().styles, name);
-  if (!style) json.fail("style", "isn't there");
+  if (!style) json.fail("style", "names what isn't there: " + name);
   return style;
 }
 
@@ -163,8 +163,9 @@ std::optional<Offset> host::readOffset(JsonObject& json, const char* key) {
 void host::readAnnotation(JsonObject& json, Model* model, Annotation* annotation) {
   Annotations& common = model->record<Annotations>();
   if (json.has("plane")) {
-    annotation->plane = lookUp(common.planes, json.get<std::string>("plane"));
-    if (!annotation->plane) json.fail("plane", "isn't there");
+    const auto name = json.get<std::string>("plane");
+    annotation->plane = lookUp(common.planes, name);
+    if (!annotation->plane) json.fail("plane", "names what isn't there: " + name);
   }
   annotation->style = findTextStyle(json, model);
   annotation->at = json.get("at", annotation->at);

@@ -113,6 +113,23 @@ TEST_F(Host, TakesTheNewestVersionOfAFile) {
   EXPECT_THAT(output_, HasSubstr("volume 4000"));
 }
 
+// A session has one version of each model, whether a component names it or not.
+TEST_F(Host, LoadsTheVersionThatAComponentNamesOnce) {
+  write("tip.prt.2", "{}");
+  write("tip.prt.1", kWedge);
+  const auto pair = [this](const char* first, const char* second) {
+    write("pair.asm", std::string(R"({"components": [{"id": 1, "model": ")") + first +
+                          R"("}, {"id": 2, "model": ")" + second + R"("}]})");
+    return run("pair.asm");
+  };
+  EXPECT_EQ(pair("tip.prt.1", "tip.prt.1"), 0);
+  EXPECT_THAT(output_, HasSubstr("8 faces, volume 8000"));
+  EXPECT_EQ(pair("tip.prt.1", "tip.prt"), 0);
+  EXPECT_THAT(output_, HasSubstr("8 faces, volume 8000"));
+  EXPECT_EQ(pair("tip.prt", "tip.prt.1"), 1);
+  EXPECT_THAT(errors_, HasSubstr("tip.prt.2 is loaded already"));
+}
+
 TEST_F(Host, NamesTheFileAndTheKeyOfAFault) {
   const struct {
     const char* name;
@@ -143,6 +160,12 @@ TEST_F(Host, NamesTheFileAndTheKeyOfAFault) {
       {"corner that isn't there", "a.prt",
        R"({"points": [[0, 0, 0]], "faces": [{"id": 1, "corners": [0, 0, 1]}]})",
        "a.prt: faces[0].corners name a point"},
+      {"plane that isn't there", "a.prt",
+       R"({"notes": [{"id": 1, "plane": "BAS", "lines": ["x"]}]})",
+       "a.prt: notes[0].plane names what isn't there: BAS"},
+      {"circle in a list", "a.prt",
+       R"({"solids": [{"id": 1, "extrusion": {"outline": [{"circle": [[0, 0], 4]}], "height": 2}}]})",
+       "outline[0] is a circle: it stands alone, without a list"},
       {"id used twice", "a.prt", R"({"features": [{"id": 1, "type": 2}, {"id": 1, "type": 2}]})",
        "a.prt: features[1].id is used twice"},
   };

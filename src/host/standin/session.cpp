@@ -72,6 +72,14 @@ std::string findFile(const std::string& directory, const std::string& fileName) 
   return plat::ExistingVersion(directory + fileName);
 }
 
+// Returns "bolt.prt" for "bolt.prt.3".
+std::string withoutVersion(const std::string& fileName) {
+  const size_t dot = fileName.find_last_not_of("0123456789");
+  const bool hasVersion =
+      dot != std::string::npos && dot + 1 < fileName.size() && fileName[dot] == '.';
+  return hasVersion ? fileName.substr(0, dot) : fileName;
+}
+
 Model* findLoaded(const std::string& asked) {
   const std::string fileName = familyName(asked).instance;
   if (const auto* exact = lookUp(session.models, fileName)) return exact->get();
@@ -173,7 +181,12 @@ Model* loadInstance(const std::string& directory, const FamilyName& name, Loadin
 }
 
 Model* load(const std::string& directory, const std::string& fileName, Loading* loading) {
-  if (Model* model = findLoaded(fileName)) return model;
+  const std::string unversioned = withoutVersion(fileName);
+  if (Model* model = findLoaded(unversioned)) {
+    if (unversioned == fileName || model->file == directory + fileName) return model;
+    throw std::runtime_error(directory + fileName + ": " + model->file +
+                             " is loaded already, and a session has one version of each model");
+  }
   const FamilyName name = familyName(fileName);
   if (!name.generic.empty()) return loadInstance(directory, name, loading);
   return enter(readWith(directory, fileName, nullptr), loading);

@@ -52,9 +52,9 @@ ZemDtlattach host::handOutAttachment(const SymbolAttachment& attachment) {
 
 SymbolInstance host::readSymbol(JsonObject& json, const Annotation& place, Model* model) {
   SymbolInstance symbol = {model, nullptr, place, 1, 0, {}, {}, {}, {}, false};
-  symbol.definition =
-      lookUp(model->record<SymbolDefinitions>().byName, json.get<std::string>("definition"));
-  if (!symbol.definition) json.fail("definition", "isn't there");
+  const auto definition = json.get<std::string>("definition");
+  symbol.definition = lookUp(model->record<SymbolDefinitions>().byName, definition);
+  if (!symbol.definition) json.fail("definition", "names what isn't there: " + definition);
   symbol.scale = json.get("scale", symbol.scale);
   symbol.angle = json.get("angle", symbol.angle);
   symbol.isDatumTarget = json.get("target", false);

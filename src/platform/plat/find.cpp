@@ -7,33 +7,13 @@
 #include "platform/plat/ascii.h"
 #include "platform/plat/folder_entries.h"
 #include "platform/plat/path.h"
+#include "platform/plat/wildcards.h"
 
 namespace plat {
 
 bool MatchName(std::string_view pattern, std::string_view name) {
-  if (pattern == "*.*") pattern = "*";
-  // After a mismatch, let the last '*' match one more character. Earlier '*' never
-  // need to be tried again.
-  size_t p = 0;
-  size_t n = 0;
-  size_t star = std::string_view::npos;
-  size_t taken = 0;
-  while (n < name.size()) {
-    if (p < pattern.size() && pattern[p] == '*') {
-      star = p++;
-      taken = n;
-    } else if (p < pattern.size() &&
-               (pattern[p] == '?' || ToLower(pattern[p]) == ToLower(name[n]))) {
-      p++;
-      n++;
-    } else if (star != std::string_view::npos) {
-      p = star + 1;
-      n = ++taken;
-    } else {
-      return false;
-    }
-  }
-  return pattern.find_first_not_of('*', p) == std::string_view::npos;
+  return MatchWildcards(pattern == "*.*" ? "*" : pattern, name,
+                        [](char a, char b) { return ToLower(a) == ToLower(b); });
 }
 
 std::vector<FoundFile> Find(std::string_view pattern) {

@@ -11,69 +11,69 @@
 
 namespace plat {
 
-std::string NameBeside(const std::string& target, const char* purpose) {
+std::string NameBeside(const std::string& target, const char* purpose, const Disk& disk) {
   uint64_t number = 0;
-  if (getentropy(&number, sizeof number) != 0) return "";
+  if (!disk.randomNumber(&number)) return "";
   return target.substr(0, target.rfind('/') + 1) + "." + purpose + "-" + std::to_string(number);
 }
 
 KeptFile::~KeptFile() {
   const int error = errno;
-  if (isKept_) unlink(copy_.c_str());
+  if (isKept_) disk_.unlink(copy_.c_str());
   errno = error;
 }
 
 bool KeptFile::Keep() {
-  copy_ = NameBeside(name_, "old");
+  copy_ = NameBeside(name_, "old", disk_);
   if (copy_.empty()) return false;
-  isKept_ = link(name_.c_str(), copy_.c_str()) == 0;
+  isKept_ = disk_.link(name_.c_str(), copy_.c_str()) == 0;
   if (isKept_ || errno == ENOENT) return true;
-  isKept_ = CopyFile(name_.c_str(), copy_.c_str(), COPY_ONLY_NEW);  // not every disk has links
+  // Not every disk has links.
+  isKept_ = disk_.copyFile(name_.c_str(), copy_.c_str(), COPY_ONLY_NEW);
   return isKept_;
 }
 
 void KeptFile::PutBack() {
   const int error = errno;
   if (isKept_) {
-    isKept_ = rename(copy_.c_str(), name_.c_str()) != 0;
+    isKept_ = disk_.rename(copy_.c_str(), name_.c_str()) != 0;
   } else {
-    unlink(name_.c_str());
+    disk_.unlink(name_.c_str());
   }
   errno = error;
 }
 
-namespace {
-
-// Makes a link at `to` with the same target as the link `from`. An existing file at `to` stays
-// until the new link replaces it.
-bool CopyLink(const std::string& from, const std::string& to, bool onlyNew) {
+bool CopyLink(const char* from, const char* to, bool onlyNew) {
   std::error_code error;
   const std::string target = std::filesystem::read_symlink(from, error);
+  if (error) {
+    errno = error.value();
+    return false;
+  }
   const std::string made = onlyNew ? to : NameBeside(to, "link");
   if (symlink(target.c_str(), made.c_str()) != 0) return false;
-  if (onlyNew || rename(made.c_str(), to.c_str()) == 0) return true;
+  if (onlyNew || rename(made.c_str(), to) == 0) return true;
   const int reason = errno;
   unlink(made.c_str());
   errno = reason;
   return false;
 }
 
-}  // namespace
-
-bool MoveToOtherDisk(const std::string& from, const std::string& to, bool replaces) {
+bool MoveToOtherDisk(const std::string& from, const std::string& to, bool replaces,
+                     const Disk& disk) {
   struct stat info;
-  if (lstat(from.c_str(), &info) != 0) return false;
+  if (disk.lstat(from.c_str(), &info) != 0) return false;
   if (S_ISDIR(info.st_mode)) {
     errno = EXDEV;
     return false;
   }
-  KeptFile old(to);
+  KeptFile old(to, disk);
   if (replaces && !old.Keep()) return false;
-  const bool isCopied = S_ISLNK(info.st_mode)
-                            ? CopyLink(from, to, !replaces)
-                            : CopyFile(from.c_str(), to.c_str(), replaces ? 0u : COPY_ONLY_NEW);
+  const bool isCopied = S_ISLNK(info.st_mode) ? disk.copyLink(from.c_str(), to.c_str(), !replaces)
+                                              : disk.copyFile(from.c_str(), to.c_str(),
+                                                              replaces ? 0u : COPY_ONLY_NEW);
   if (!isCopied) return false;
-  if (unlink(from.c_str()) == 0) return true;
+  if (disk.unlink(from.c_str()) == 0) return true;
   old.PutBack();
   return false;
 }

@@ -115,7 +115,7 @@ TEST(Find, Patterns) {
     bool matches;
   } cases[] = {
       {"a*b*c", "aXbYbc", true},    {"a?c", "ac", false},  {"*", "", true},
-      {"*.prt*", "x.PRT.12", true}, {"a*b", "ab*", false},
+      {"*.prt*", "x.PRT.12", true}, {"a*b", "ab*", false}, {"?.prt", "ö.prt", true},
   };
   for (const auto& c : cases) EXPECT_EQ(plat::MatchName(c.pattern, c.name), c.matches) << c.pattern;
 }

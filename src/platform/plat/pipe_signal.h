@@ -7,15 +7,15 @@
 
 #include <cerrno>
 #include <ctime>
-#include <optional>
 
 namespace plat {
 
-// Blocks a signal in this thread during the object's lifetime. If the signal arrives
-// meanwhile, it is dropped.
+// Blocks the signal `number` in this thread while the object exists. If the signal arrives
+// meanwhile, it is dropped. Does nothing if `isNeeded` is false.
 class SignalHeld {
  public:
-  explicit SignalHeld(int number) {
+  explicit SignalHeld(int number, bool isNeeded = true) : isNeeded_(isNeeded) {
+    if (!isNeeded) return;
     sigemptyset(&signal_);
     sigaddset(&signal_, number);
     sigset_t pending;
@@ -24,6 +24,7 @@ class SignalHeld {
     pthread_sigmask(SIG_BLOCK, &signal_, &saved_);
   }
   ~SignalHeld() {
+    if (!isNeeded_) return;
     const int error = errno;  // the errno value of the write
     const timespec noWait = {0, 0};
     if (!wasPending_) sigtimedwait(&signal_, nullptr, &noWait);
@@ -36,25 +37,26 @@ class SignalHeld {
  private:
   sigset_t signal_;
   sigset_t saved_;
-  bool wasPending_;
+  bool wasPending_ = false;
+  const bool isNeeded_;
 };
 
 struct PipeSignalHeld : SignalHeld {
   PipeSignalHeld() : SignalHeld(SIGPIPE) {}
 };
 
-// Scopes within another one of the same thread cost nothing: a host calls back once for each of its items.
+// Blocks SIGXFSZ, which a write beyond the limit on file sizes would raise. Only the outermost of
+// several nested objects in a thread does the work, so the others cost nothing. That matters for a
+// host that calls functions for thousands of items.
 class FileSizeSignalHeld {
  public:
-  FileSizeSignalHeld() {
-    if (depth_++ == 0) held_.emplace(SIGXFSZ);
-  }
+  FileSizeSignalHeld() : held_(SIGXFSZ, depth_++ == 0) {}
   ~FileSizeSignalHeld() { depth_--; }
   FileSizeSignalHeld(const FileSizeSignalHeld&) = delete;
 
  private:
   static inline constinit thread_local int depth_ = 0;
-  std::optional<SignalHeld> held_;
+  const SignalHeld held_;
 };
 
 }  // namespace plat

@@ -6,7 +6,6 @@
 #include <unistd.h>
 
 #include <algorithm>
-#include <climits>
 #include <cstring>
 #include <fstream>
 #include <set>
@@ -14,6 +13,7 @@
 
 #include "platform/plat/ascii.h"
 #include "platform/plat/env.h"
+#include "platform/plat/host_name.h"
 #include "platform/win/error.h"
 #include "platform/win/texts.h"
 
@@ -117,10 +117,8 @@ std::string folderOf(int32_t folder) {
 
 template <class Character>
 bool computerName(Character* name, uint32_t* size) {
-  char host[HOST_NAME_MAX + 1];
-  if (gethostname(host, sizeof host) != 0) return FailByErrno();
   const uint32_t room = *size;
-  *size = answerText(host, room, name);
+  *size = answerText(plat::HostName(), room, name);
   return *size < room || Fail(ERROR_NAME_TOO_LONG_FOR_BUFFER);
 }
 

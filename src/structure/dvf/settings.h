@@ -141,7 +141,7 @@ struct dvfFileSettings {
   int32_t textureCounter;
   int32_t kindCounters[kNameKinds];
   std::shared_ptr<dvfNameCache> nameCache;  // names in use and source files found
-  std::shared_ptr<dvfOutputFiles> outputs;  // files of the whole job (output_files.h)
+  std::shared_ptr<dvfOutputFiles> outputs;  // files of the whole job (journal/job.h)
 
   uint32_t outputFlags;  // DVF_OUTPUT_...
   uint32_t optionFlags;  // DVF_OPTION_...

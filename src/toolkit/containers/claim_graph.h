@@ -5,7 +5,7 @@
 #include <cstdint>
 #include <vector>
 
-#include "toolkit/files/pfa.h"
+struct pfa;
 
 // A claim that an item comes before the item `to`.
 struct btkClaimEdge {

@@ -4,7 +4,6 @@
 #include <span>
 #include <vector>
 
-#include "toolkit/containers/elements.h"
 #include "toolkit/memory/array.h"
 #include "toolkit/memory/base_status.h"
 #include "toolkit/report/errors.h"
@@ -16,7 +15,7 @@ constexpr int32_t kIntGrowth = 16;
 int32_t countOf(btkXar xar) { return xar ? std::max(xar_count_quiet(xar), 0) : 0; }
 
 std::span<int32_t> numbersOf(btkXar xar) {
-  return btkElementsOf(xar ? static_cast<int32_t*>(xar.get()) : nullptr);
+  return xar_elements(xar ? static_cast<int32_t*>(xar.get()) : nullptr);
 }
 
 void store(btkXar xar, const std::vector<int32_t>& values) {
@@ -52,7 +51,7 @@ bool int_xar_contains(btkXar xar, int32_t value) {
 }
 
 void int_xar_union(btkXar xar, const int32_t* other) {
-  for (const int32_t value : btkElementsOf(other)) {
+  for (const int32_t value : xar_elements(other)) {
     if (!int_xar_contains(xar, value))
       xar_alloc_or_append(xar, 1, sizeof(value), kIntGrowth, &value);
   }
@@ -80,10 +79,10 @@ int32_t int_xars_find(int32_t* const* arrays, int32_t value, int32_t* outer) {
 }
 
 int32_t int_xars_find_equal(int32_t* const* arrays, const int32_t* array) {
-  const auto wanted = btkElementsOf(array);
+  const auto wanted = xar_elements(array);
   const int32_t count = countOf(&arrays);
   for (int32_t i = 0; i < count; i++) {
-    if (std::ranges::equal(btkElementsOf(arrays[i]), wanted)) return i;
+    if (std::ranges::equal(xar_elements(arrays[i]), wanted)) return i;
   }
   return -1;
 }

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <span>
 
-#include "toolkit/containers/elements.h"
 #include "toolkit/memory/array.h"
 #include "toolkit/memory/base_status.h"
 
@@ -12,12 +11,12 @@ namespace {
 constexpr int32_t kPointerGrowth = 16;
 
 std::span<void*> pointersOf(btkXar xar) {
-  return btkElementsOf(xar ? static_cast<void**>(xar.get()) : nullptr);
+  return xar_elements(xar ? static_cast<void**>(xar.get()) : nullptr);
 }
 
 void visitAll(btkHar har, btkVisitPointer* visit) {
   for (void* array : pointersOf(har)) {
-    for (void* pointer : btkElementsOf(static_cast<void**>(array))) {
+    for (void* pointer : xar_elements(static_cast<void**>(array))) {
       if (pointer) visit(pointer);
     }
   }
@@ -26,7 +25,7 @@ void visitAll(btkHar har, btkVisitPointer* visit) {
 }  // namespace
 
 int32_t ptr_xar_find(const void* pointer, void* const* array) {
-  const auto pointers = btkElementsOf(array);
+  const auto pointers = xar_elements(array);
   const auto found = std::find(pointers.begin(), pointers.end(), pointer);
   return found == pointers.end() ? 0 : static_cast<int32_t>(found - pointers.begin()) + 1;
 }
@@ -53,20 +52,20 @@ int32_t ptr_xar_subtract(btkXar xar, void* const* other) {
 }
 
 int32_t ptr_xar_count_set(void* const* array) {
-  const auto pointers = btkElementsOf(array);
+  const auto pointers = xar_elements(array);
   return static_cast<int32_t>(pointers.size() -
                               std::count(pointers.begin(), pointers.end(), nullptr));
 }
 
 int32_t ptr_xar_first_set(void* const* array) {
-  const auto pointers = btkElementsOf(array);
+  const auto pointers = xar_elements(array);
   const auto found =
       std::find_if(pointers.begin(), pointers.end(), [](const void* pointer) { return pointer; });
   return found == pointers.end() ? -1 : static_cast<int32_t>(found - pointers.begin());
 }
 
 int32_t ptr_xar_clear(void** array) {
-  const auto pointers = btkElementsOf(array);
+  const auto pointers = xar_elements(array);
   std::fill(pointers.begin(), pointers.end(), nullptr);
   return static_cast<int32_t>(pointers.size());
 }
@@ -81,7 +80,7 @@ int32_t xar_of_xars_free(btkXar xar) {
 }
 
 bool ptr_har_find(void** const* table, const void* pointer, int32_t* outer, int32_t* inner) {
-  const auto arrays = btkElementsOf(table);
+  const auto arrays = xar_elements(table);
   *inner = -1;
   for (*outer = 0; *outer < static_cast<int32_t>(arrays.size()); ++*outer) {
     *inner = ptr_xar_find(pointer, arrays[*outer]) - 1;

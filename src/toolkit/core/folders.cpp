@@ -12,7 +12,7 @@
 #include "platform/win/system.h"
 #include "toolkit/core/cleanup.h"
 #include "toolkit/core/context.h"
-#include "toolkit/memory/alloc.h"
+#include "toolkit/core/heap.h"
 
 namespace {
 

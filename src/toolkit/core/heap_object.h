@@ -5,8 +5,8 @@
 #include <cstddef>
 #include <cstdint>
 
+#include "toolkit/core/heap.h"
 #include "toolkit/core/status.h"
-#include "toolkit/memory/alloc.h"
 
 struct btkHeapObject {
   static void* operator new(size_t size) noexcept { return btk_heap_malloc(size); }

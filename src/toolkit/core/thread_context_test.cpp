@@ -7,7 +7,7 @@
 #include <thread>
 
 #include "toolkit/core/start_guest.h"
-#include "toolkit/core/win_handle.h"
+#include "toolkit/locks/win_handle.h"
 
 namespace {
 

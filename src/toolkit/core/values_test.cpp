@@ -1,10 +1,9 @@
 // Tests of small classes in this folder.
 #include <gtest/gtest.h>
 
-#include "toolkit/core/environment.h"
-#include "toolkit/core/error_info.h"
+#include "toolkit/core/object.h"
 #include "toolkit/core/stamp.h"
-#include "toolkit/test_child.h"
+#include "toolkit/core/statics_in_use.h"
 
 namespace {
 
@@ -25,23 +24,6 @@ TEST(btkObject, LastHolderDestroysIt) {
   EXPECT_EQ(gone, 2);
 }
 
-TEST(btkObject, CopiesHaveNeitherHoldersNorStatus) {
-  btkErrorInfo info(7);
-  info.AddRef();
-  info.SetStatus(5);
-  btkErrorInfo* copy = info.Clone();
-  EXPECT_EQ(copy->Code(), 7);
-  EXPECT_EQ(copy->GetRefCount(), 0);
-  EXPECT_FALSE(copy->HasStatus());
-  info = btkErrorInfo(8);
-  EXPECT_EQ(info.Code(), 8);
-  EXPECT_EQ(info.GetRefCount(), 1);
-  EXPECT_EQ(info.GetStatus(), 5);
-  EXPECT_EQ(info.GetMessage(), "ERROR (detailed message is to be defined)");
-  copy->Release();
-  EXPECT_EQ(btkObject().Clone(), nullptr);
-}
-
 TEST(Stamp, SpeaksForTheValue) {
   btkRecordStamp stamp = {};
   uint64_t wide[4] = {};
@@ -59,31 +41,23 @@ TEST(Stamp, SpeaksForTheValue) {
   EXPECT_FALSE(btk_stamp_set(nullptr));
 }
 
-TEST(Environment, DISABLED_Machine) {
-  btkString machine("none"), other("none");
-  printf("%d", btk_env_get("ZEM_MACHINE_TYPE", &machine) + 2 * btk_env_get("BTK_OTHER", &other));
-  printf(" %s %s", machine.c_str(), other.c_str());
-}
-TEST(Environment, AnotherMachineTypeStandsIn) {
-  const struct {
-    std::vector<std::string> environment;
-    const char* expected;
-  } cases[] = {
-      {{"ALT_ZMT=", "ZEM_MACHINE_TYPE=", "BTK_OTHER="}, "0 none none"},
-      {{"ALT_ZMT=", "ZEM_MACHINE_TYPE=m", "BTK_OTHER=o"}, "3 m o"},
-      {{"ALT_ZMT=a", "ZEM_MACHINE_TYPE=m", "BTK_OTHER="}, "1 a none"},
-  };
-  for (const auto& c : cases) {
-    EXPECT_EQ(runChild("Environment.DISABLED_Machine", c.environment).output, c.expected);
-  }
-}
-
-TEST(Environment, AnEmptyVariableIsSet) {
-  setenv("BTK_EMPTY", "", 1);
-  btkString value("before");
-  EXPECT_TRUE(btk_env_get("BTK_EMPTY", &value));
-  EXPECT_STREQ(value.c_str(), "");
-  unsetenv("BTK_EMPTY");
+TEST(StaticsInUse, AreCounted) {
+  thrMTSafeStaticsSet set;
+  set.AddToMTSafeSet("a");
+  set.AddToMTSafeSet("a");
+  EXPECT_TRUE(set.RemoveFromMTSafeSet("a"));
+  EXPECT_TRUE(set.IsInMTSafeSet("a"));
+  EXPECT_TRUE(set.RemoveFromMTSafeSet("a"));
+  EXPECT_FALSE(set.AbortIfInMTSafeSet("a"));
+  testing::internal::CaptureStdout();
+  EXPECT_FALSE(set.RemoveFromMTSafeSet("a"));
+  EXPECT_EQ(testing::internal::GetCapturedStdout(),
+            "thrMTSafeStaticsSet::RemoveFromMTSafeSet: WARNING: a is not in Lock Set!\n");
+  testing::internal::CaptureStdout();
+  thrMTSafeStaticsSet().AddToMTSafeSet("b");  // destroyed at once
+  EXPECT_EQ(testing::internal::GetCapturedStdout(),
+            "thrMTSafeStaticsSet::~thrMTSafeStaticsSet: WARNING:\n"
+            "\tstatic variable b is still in the lock set, count=1\n");
 }
 
 }  // namespace

@@ -5,9 +5,8 @@
 #include <string>
 #include <vector>
 
-#include "toolkit/core/environment.h"
-#include "toolkit/core/machine.h"
-#include "toolkit/core/system_calls.h"
+#include "toolkit/runtime/system_calls.h"
+#include "toolkit/services/environment.h"
 
 namespace {
 
@@ -23,10 +22,9 @@ std::string folderOfThisModule() {
 }
 
 std::string folderOfInstallation() {
-  btkString folder, machine;
+  btkString folder;
   if (!btk_env_get("ZEM_DIRECTORY", &folder)) return "";
-  if (!btk_env_get("ZEM_MACHINE_TYPE", &machine)) machine = btk_builtin_machine_type();
-  return std::string(folder.c_str()) + "\\" + machine.c_str() + "\\lib\\";
+  return std::string(folder.c_str()) + "\\" + btk_current_machine_type() + "\\lib\\";
 }
 
 std::vector<std::string> candidates() {

@@ -7,7 +7,7 @@
 #include <iterator>
 #include <utility>
 
-#include "toolkit/text/ascii.h"
+#include "toolkit/unicode/ascii.h"
 
 namespace {
 

@@ -7,9 +7,9 @@
 
 #include "platform/plat/test_folder.h"
 #include "toolkit/codecs/base64.h"
-#include "toolkit/core/system_calls.h"
 #include "toolkit/crypto/library.h"
 #include "toolkit/memory/memmgr.h"
+#include "toolkit/runtime/system_calls.h"
 #include "toolkit/test_child.h"
 
 namespace {

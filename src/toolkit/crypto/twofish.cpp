@@ -6,7 +6,7 @@
 #include <bit>
 #include <cstring>
 
-#include "toolkit/text/ascii.h"
+#include "toolkit/unicode/ascii.h"
 
 namespace {
 

@@ -5,11 +5,11 @@
 #include <optional>
 
 #include "platform/plat/text.h"
-#include "toolkit/core/text_mode.h"
 #include "toolkit/report/errors.h"
-#include "toolkit/runtime/classes.h"
+#include "toolkit/runtime/text_mode.h"
 #include "toolkit/text/language.h"
 #include "toolkit/text/wide.h"
+#include "toolkit/unicode/classes.h"
 
 namespace {
 

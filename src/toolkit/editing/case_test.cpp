@@ -2,9 +2,9 @@
 
 #include <gtest/gtest.h>
 
-#include "toolkit/core/text_mode.h"
 #include "toolkit/report/errors.h"
 #include "toolkit/report/run_mode.h"
+#include "toolkit/runtime/text_mode.h"
 #include "toolkit/test_child.h"
 #include "toolkit/text/language.h"
 

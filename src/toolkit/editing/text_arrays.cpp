@@ -4,12 +4,9 @@
 #include <cstring>
 #include <string>
 
-#include "platform/plat/text.h"
 #include "toolkit/editing/bounded.h"
 #include "toolkit/editing/trim.h"
-#include "toolkit/files/stream.h"
 #include "toolkit/memory/array.h"
-#include "toolkit/report/console.h"
 #include "toolkit/text/convert.h"
 #include "toolkit/text/copies.h"
 #include "toolkit/text/wide.h"
@@ -87,45 +84,6 @@ void forEachWord(const char* text, Visit visit) {
 
 void insertNarrow(char*** texts, const char* text) { insert(texts, -1, text); }
 void insertNarrow(char16_t*** texts, const char* text) { insert(texts, -1, wstr_of(text).c_str()); }
-
-int32_t writeLine(PF_File_Ptr* stream, const char* text) {
-  const int32_t status = pfu_fputs(stream, text);
-  return status == PFU_SUCCESS ? pfu_fputc(stream, '\n') : status;
-}
-int32_t writeLine(PF_File_Ptr* stream, const char16_t* text) {
-  return writeLine(stream, plat::ToUtf8(text).c_str());
-}
-
-template <class Unit>
-int32_t writeLines(PF_File_Ptr* stream, const Unit* const* texts) {
-  for (const Unit* text : xar_elements(texts)) {
-    const int32_t status = writeLine(stream, text);
-    if (status != PFU_SUCCESS) return status;
-  }
-  return PFU_SUCCESS;
-}
-
-template <class Unit>
-Unit** readLines(PF_File_Ptr* stream) {
-  char line[10000];
-  Unit** texts = newArray<Unit>();
-  int32_t status;
-  while ((status = pfu_fgets(stream, line, sizeof(line))) == PFU_SUCCESS) {
-    insertNarrow(&texts, str_cut_newline(line));
-  }
-  if (status == PFU_END_OF_FILE) {
-    if (*line) insertNarrow(&texts, line);  // the last line may have no line end
-  } else {
-    freeTexts(&texts);
-  }
-  return texts;
-}
-
-bool isDamaged(btkXar texts) {
-  const bool isSound = texts.get() && xar_count_quiet(texts) >= 0;
-  if (!isSound) stdout_printf("Bad xarray.\n\n");
-  return !isSound;
-}
 
 }  // namespace
 
@@ -228,31 +186,6 @@ bool int_xar_to_text_w(char16_t* output, const int32_t* numbers) {
   std::copy_n(text.c_str(), text.size() + 1, output);
   return !text.empty();
 }
-
-void str_xar_print(const char* const* texts) {
-  if (isDamaged(&texts)) return;
-  for (int32_t i = 0; i < xar_count(&texts); i++) msg_printf("%d::%s\n", i, texts[i]);
-}
-void wstr_xar_print(const char16_t* const* texts, pfa* stream) {
-  if (isDamaged(&texts)) return;
-  for (int32_t i = 0; i < xar_count(&texts); i++) {
-    if (stream) {
-      pfa_printf(stream, "%d::%ls\n", i, texts[i]);
-    } else {
-      msg_printf("%d::%ls\n", i, texts[i]);
-    }
-  }
-}
-void wstr_xar_print_msg(const char16_t* const* texts) { wstr_xar_print(texts, nullptr); }
-
-int32_t str_xar_write_lines(PF_File_Ptr* stream, const char* const* texts) {
-  return writeLines(stream, texts);
-}
-int32_t wstr_xar_write_lines(PF_File_Ptr* stream, const char16_t* const* texts) {
-  return writeLines(stream, texts);
-}
-char** str_xar_read_lines(PF_File_Ptr* stream) { return readLines<char>(stream); }
-char16_t** wstr_xar_read_lines(PF_File_Ptr* stream) { return readLines<char16_t>(stream); }
 
 void* str_copy_cb(void* text) { return str_dup(static_cast<const char*>(text)); }
 void* wstr_copy_cb(void* text) { return wstr_dup(static_cast<const char16_t*>(text)); }

@@ -11,9 +11,6 @@
 
 #include <cstdint>
 
-#include "toolkit/files/handle_stream.h"
-#include "toolkit/files/pfa.h"
-
 void str_xar_free(char*** texts);  // also frees the texts
 void wstr_xar_free(char16_t*** texts);
 
@@ -54,23 +51,6 @@ bool str_xar_join(const char* const* texts, int32_t first, const char* separator
 // Writes the numbers as "1, 2, 3". A long list is cut and ends with ", ...", so the output needs at
 // most 177 units. Returns false if there are no numbers.
 bool int_xar_to_text_w(char16_t* output, const int32_t* numbers);
-
-// ---- Printing a line such as "0::bolt" for each text
-//
-// If `stream` is null, the texts are printed as messages.
-
-void str_xar_print(const char* const* texts);
-void wstr_xar_print(const char16_t* const* texts, pfa* stream);
-void wstr_xar_print_msg(const char16_t* const* texts);
-
-// ---- Writing and reading the lines of a file
-
-// Writes each text as a line and returns a pfuStatus.
-int32_t str_xar_write_lines(PF_File_Ptr* stream, const char* const* texts);
-int32_t wstr_xar_write_lines(PF_File_Ptr* stream, const char16_t* const* texts);
-// The following functions return null on failure, and also if a line has 9,999 bytes or more.
-char** str_xar_read_lines(PF_File_Ptr* stream);
-char16_t** wstr_xar_read_lines(PF_File_Ptr* stream);
 
 // ---- Functions to pass to others for arrays (memory/array.h, containers/arrays.h)
 

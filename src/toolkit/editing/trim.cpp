@@ -5,8 +5,8 @@
 #include <string_view>
 
 #include "toolkit/runtime/text_slots.h"
-#include "toolkit/text/ascii.h"
 #include "toolkit/text/wide.h"
+#include "toolkit/unicode/ascii.h"
 
 namespace {
 

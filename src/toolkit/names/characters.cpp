@@ -3,8 +3,8 @@
 #include <atomic>
 #include <string_view>
 
-#include "toolkit/files/services/session.h"
 #include "toolkit/names/rules.h"
+#include "toolkit/names/session_names.h"
 #include "toolkit/report/errors.h"
 #include "toolkit/runtime/text_slots.h"
 

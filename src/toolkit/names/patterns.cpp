@@ -4,38 +4,23 @@
 #include <map>
 #include <string>
 
-#include "toolkit/runtime/classes.h"
+#include "platform/plat/wildcards.h"
+#include "toolkit/unicode/classes.h"
 
 namespace {
-
-enum Syntax : uint32_t {
-  ONLY_STARS = 0,
-  ONE = 1,           // '?'
-  SETS = 2,          // only for 16-bit text
-  ANY_CASE = 4,      // of 16-bit text
-  HIDES_PERIOD = 8,  // '*' and '?' don't match a '.' at the start
-};
 
 int orderOf(char byte) { return static_cast<signed char>(byte); }
 int orderOf(char16_t unit) { return unit; }
 
-// True if a unit belongs to the same character as the unit before it.
-bool isInsideCharacter(char byte) { return (byte & 0xC0) == 0x80; }
-bool isInsideCharacter(char16_t unit) { return (unit & 0xFC00) == 0xDC00; }
-
-bool areEqual(char a, char b, bool) { return a == b; }
-bool areEqual(char16_t a, char16_t b, bool isAnyCase) {
-  return a == b || (isAnyCase && btk_towlower(a) == btk_towlower(b));
-}
-
-// Matches a text with a pattern without trying all combinations. If a star can be reached in
-// several ways, only the one with the most remaining text matters, because a star matches anything.
-// So each star is processed once, and the pattern after it is tried at every later position.
+// Matches a text with a pattern that may have sets and alternatives, without trying all
+// combinations. If a star can be reached in several ways, only the one with the most remaining text
+// matters, because a star matches anything. So each star is processed once, and the pattern after
+// it is tried at every later position.
 template <class Unit>
 class Matcher {
  public:
-  Matcher(const Unit* pattern, const Unit* text, uint32_t syntax)
-      : pattern_(pattern), text_(text), syntax_(syntax) {}
+  Matcher(const Unit* pattern, const Unit* text, bool hidesPeriod)
+      : pattern_(pattern), text_(text), hidesPeriod_(hidesPeriod) {}
 
   bool matches() { return goesOn(0, 0) || matchesBehindStars(); }
 
@@ -71,18 +56,18 @@ class Matcher {
         return false;
       }
       if (wanted == '[' || wanted == '{') isPlain = false;
-      if (wanted == '?' && has(ONE)) {
+      if (wanted == '?') {
         if (!text_[at] || isHidden(at)) return false;
         do at++;
-        while (isInsideCharacter(text_[at]));
-      } else if (wanted == '[' && has(SETS)) {
+        while (plat::IsInsideCharacter(text_[at]));
+      } else if (wanted == '[') {
         if (!text_[at] || !isInSet(&place, orderOf(text_[at]))) return false;
         at++;
-      } else if (wanted == '{' && has(SETS)) {
+      } else if (wanted == '{') {
         if (!takesAlternative(&place, &at)) return false;
       } else {
-        if (wanted == '\\' && has(SETS)) place++;
-        if (!pattern_[place] || !areEqual(pattern_[place], text_[at], has(ANY_CASE))) return false;
+        if (wanted == '\\') place++;
+        if (!pattern_[place] || pattern_[place] != text_[at]) return false;
         at++;
       }
     }
@@ -94,8 +79,7 @@ class Matcher {
     if (!isNew) star->second = std::min(star->second, at);
   }
 
-  bool has(Syntax what) const { return syntax_ & what; }
-  bool isHidden(size_t at) const { return has(HIDES_PERIOD) && at == 0 && text_[0] == '.'; }
+  bool isHidden(size_t at) const { return hidesPeriod_ && at == 0 && text_[0] == '.'; }
 
   // Tests a set and moves `place` from its '[' to its ']'. The first member may be a ']' itself.
   bool isInSet(size_t* place, int character) const {
@@ -149,7 +133,7 @@ class Matcher {
 
   const Unit* const pattern_;
   const Unit* const text_;
-  const uint32_t syntax_;
+  const bool hidesPeriod_;  // '*' and '?' don't match a '.' at the start
   // Maps the position after a star in the pattern to the first position in the text from which it
   // can match.
   std::map<size_t, size_t> behindStars_;
@@ -165,38 +149,43 @@ const Unit* findWildcard(const Unit* text) {
   return found != all.npos ? text + found : nullptr;
 }
 
-uint32_t globSyntax(bool hidesPeriod) {
-  return ONE | SETS | (hidesPeriod ? HIDES_PERIOD : ONLY_STARS);
+template <class Unit>
+bool matchesSimply(const Unit* text, const Unit* pattern) {
+  using View = std::basic_string_view<Unit>;
+  return !text || !pattern || plat::MatchWildcards(View(pattern), View(text));
 }
 
 }  // namespace
 
 bool simple_glob_match(const char* text, const char* pattern) {
-  return Matcher(pattern, text, ONE).matches();
+  return matchesSimply(text, pattern);
 }
-
 bool str_wildcard_match(const char* text, const char* pattern) {
-  return !text || !pattern || Matcher(pattern, text, ONE).matches();
+  return matchesSimply(text, pattern);
 }
 bool wstr_wildcard_match(const char16_t* text, const char16_t* pattern) {
-  return !text || !pattern || Matcher(pattern, text, ONE).matches();
+  return matchesSimply(text, pattern);
 }
 
 bool wglob_match_star(const char16_t* pattern, const char16_t* text, uint32_t flags) {
-  return Matcher(pattern, text, flags & BTK_STAR_ANY_CASE ? ANY_CASE : ONLY_STARS).matches();
+  const bool isAnyCase = flags & BTK_STAR_ANY_CASE;
+  const auto isSame = [=](char16_t a, char16_t b) {
+    return a == b || (isAnyCase && btk_towlower(a) == btk_towlower(b));
+  };
+  return plat::MatchWildcards<char16_t>(pattern, text, isSame, '*');
 }
 
 bool zem_glob_match(const char* pattern, const char* text, bool hidesPeriod) {
-  return Matcher(pattern, text, globSyntax(hidesPeriod)).matches();
+  return Matcher(pattern, text, hidesPeriod).matches();
 }
 bool zem_glob_match_w(const char16_t* pattern, const char16_t* text, bool hidesPeriod) {
-  return Matcher(pattern, text, globSyntax(hidesPeriod)).matches();
+  return Matcher(pattern, text, hidesPeriod).matches();
 }
 bool zem_glob_match_after_star(const char* rest, const char* text) {
-  return Matcher(rest, text, globSyntax(false)).matchesBehindStar();
+  return Matcher(rest, text, false).matchesBehindStar();
 }
 bool zem_glob_match_after_star_w(const char16_t* rest, const char16_t* text) {
-  return Matcher(rest, text, globSyntax(false)).matchesBehindStar();
+  return Matcher(rest, text, false).matchesBehindStar();
 }
 
 bool str_has_wildcard(const char* text) { return text && findWildcard(text); }

@@ -5,6 +5,7 @@
 
 #include "toolkit/memory/alloc.h"
 #include "toolkit/runtime/table.h"
+#include "toolkit/services/environment.h"
 
 using win::SocketAddress;
 using Status = btkAddressStatus;
@@ -59,9 +60,8 @@ Result withPort(const Result& host, int port) {
 }
 
 Result localHost() {
-  char name[256];
-  return btk_gethostname(name, sizeof(name)) == 0 ? numericHost(name, nullptr)
-                                                  : Result{Status::NotFound, ""};
+  const std::string name = btk_own_host();
+  return name.empty() ? Result{Status::NotFound, ""} : numericHost(name.c_str(), nullptr);
 }
 
 Result hostOf(std::string_view text, int* port, const char** end) {
@@ -241,11 +241,9 @@ Status btk_addr_from_numeric(SocketAddress* address, int family, const char* tex
 int32_t btk_addr_is_local(const SocketAddress& address) {
   const int32_t isLoopback = btk_addr_is_loopback(address);
   if (isLoopback != 0) return isLoopback;
-  char name[1025];
+  const std::string name = btk_own_host();
   win::AddressRecord* found = nullptr;
-  if (btk_gethostname(name, sizeof(name)) != 0 || btk_getaddrinfo(name, nullptr, nullptr, &found)) {
-    return -1;
-  }
+  if (name.empty() || btk_getaddrinfo(name.c_str(), nullptr, nullptr, &found)) return -1;
   bool isLocal = false;
   for (const win::AddressRecord* entry = found; entry; entry = entry->next) {
     isLocal = isLocal || btk_addr_compare(entry->address, &address) == 0;

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "toolkit/machine/host_info.h"
 #include "toolkit/network/address_text.h"
+#include "toolkit/network/host_info.h"
 
 using win::SocketAddress;
 

@@ -5,11 +5,11 @@
 #include <random>
 
 #include "platform/plat/ascii.h"
-#include "toolkit/core/environment.h"
 #include "toolkit/network/address_text.h"
 #include "toolkit/processes/primitives.h"
 #include "toolkit/runtime/print.h"
 #include "toolkit/runtime/streams.h"
+#include "toolkit/services/environment.h"
 #include "toolkit/streams/file.h"
 
 namespace {

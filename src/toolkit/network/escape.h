@@ -4,7 +4,7 @@
 // that they have in 8-bit text.
 #pragma once
 
-#include "toolkit/text/ascii.h"
+#include "toolkit/unicode/ascii.h"
 
 inline constexpr int BTK_ESCAPE_LENGTH = 3;
 

@@ -1,9 +1,9 @@
 #include <algorithm>
 #include <charconv>
 
-#include "toolkit/machine/calendar.h"
 #include "toolkit/network/escape.h"
 #include "toolkit/network/ftp.h"
+#include "toolkit/time/calendar.h"
 
 namespace {
 

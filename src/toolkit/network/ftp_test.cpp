@@ -7,10 +7,10 @@
 #include <random>
 
 #include "platform/plat/test_folder.h"
-#include "toolkit/machine/calendar.h"
 #include "toolkit/network/socket_test_server.h"
 #include "toolkit/network/test_output.h"
 #include "toolkit/runtime/streams.h"
+#include "toolkit/time/calendar.h"
 
 namespace {
 

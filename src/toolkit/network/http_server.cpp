@@ -2,12 +2,18 @@
 
 #include <algorithm>
 
-#include "platform/plat/file.h"
 #include "toolkit/network/http_text.h"
 #include "toolkit/network/url.h"
 #include "toolkit/report/console.h"
+#include "toolkit/runtime/table.h"
 
 namespace {
+
+bool isOrdinaryFile(const btkFSEntry& file) {
+  const plat::Disk& disk = btk_disk();
+  struct stat info;
+  return disk.stat(disk.existingPath(file.MB()).c_str(), &info) == 0 && S_ISREG(info.st_mode);
+}
 
 // False for names that would lead out of the root folder or to another drive.
 bool isSafe(std::string_view name) {
@@ -68,7 +74,7 @@ void btkHTTPStream::ProcessGet() {
     response.InitNotFound();
   } else if (GetRedirect(request.uri, &location)) {
     response.InitMovedTemporarily(location);
-  } else if (!plat::IsRegular(file_.MB())) {  // reading from a pipe could block the server
+  } else if (!isOrdinaryFile(file_)) {  // reading from a pipe could block the server
     response.InitNotFound();
   } else {
     response.InitOK(file_.GetSize(), file_.GetTime());

@@ -5,10 +5,10 @@
 #include <mutex>
 #include <ostream>
 
-#include "toolkit/core/environment.h"
 #include "toolkit/core/lasting.h"
-#include "toolkit/machine/host_info.h"
 #include "toolkit/network/address_text.h"
+#include "toolkit/network/host_info.h"
+#include "toolkit/services/environment.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "toolkit/machine/host_info.h"
+#include "toolkit/network/host_info.h"
 
 using win::SocketAddress;
 

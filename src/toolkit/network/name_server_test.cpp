@@ -6,8 +6,8 @@
 #include <thread>
 
 #include "platform/plat/env.h"
-#include "toolkit/machine/host_info.h"
 #include "toolkit/network/checked_text.h"
+#include "toolkit/network/host_info.h"
 #include "toolkit/network/name_server_ping.h"
 #include "toolkit/processes/primitives.h"
 #include "toolkit/runtime/table.h"

@@ -8,7 +8,7 @@
 #include <atomic>
 #include <mutex>
 
-#include "toolkit/core/win_handle.h"
+#include "toolkit/locks/win_handle.h"
 #include "toolkit/threads/thread.h"
 
 struct btkMainThreadHooks {

@@ -1,16 +1,13 @@
 #include "toolkit/paths/entry.h"
 
-#include <fcntl.h>
 #include <unistd.h>
 
 #include <string>
 #include <string_view>
 
-#include "platform/plat/file.h"
-#include "platform/plat/path.h"
 #include "platform/win/error.h"
-#include "toolkit/machine/calendar.h"
 #include "toolkit/runtime/table.h"
+#include "toolkit/time/calendar.h"
 
 namespace {
 
@@ -28,9 +25,7 @@ size_t dotOf(string_view path) {
   return dot != path.npos && separator != path.npos && dot < separator ? path.npos : dot;
 }
 
-bool userMay(const char* path, int how) {
-  return faccessat(AT_FDCWD, plat::ExistingPath(path).c_str(), how, AT_EACCESS) == 0;
-}
+bool userMay(const char* path, int how) { return btk_access(path, how) == 0; }
 
 bool canCreateIn(const btkFSEntry& folder) {
   btkFSEntry test;
@@ -183,7 +178,7 @@ double btkFSEntry::GetFreeSpace() {
   if (!Exists()) return -1;
   uint64_t free, total;
   // Asks for the disk that holds this path, because several disks can belong to the drive.
-  if (win::GetDiskFreeSpaceEx(MB(), &free, &total)) return static_cast<double>(free);
+  if (btk_GetDiskFreeSpaceEx(MB(), &free, &total)) return static_cast<double>(free);
   SetStatus(BTK_FS_IN_USE);
   return -1;
 }
@@ -200,7 +195,7 @@ bool btkFSEntry::RemoveTree() const { return ::RemoveTree(MB()) == BTK_FS_OK; }
 
 bool btkFSEntry::Rename(btkFSEntry& target, uint32_t flags) {
   if (!Exists()) return fail(BTK_FS_NOT_FOUND);
-  const bool isFolder = IsDirectory() && !plat::IsLink(MB());
+  const bool isFolder = IsDirectory() && !(attributes() & win::ATTRIBUTE_LINK);
   if (isFolder && btk_path_lies_in(target.GetParent().MB(), MB())) {
     return target.fail(BTK_FS_IN_USE);
   }
@@ -238,7 +233,7 @@ btkFSLinkResult linkResultOf(uint32_t error) {
 bool btkFSEntry::CreateHardLink(btkFSEntry& existing, bool copyInstead, int32_t* result) {
   btkFSLinkResult reason = BTK_LINK_COPIED;
   if (!copyInstead) {
-    const bool isLinked = win::CreateHardLinkW(systemForm().WC(), existing.WC());
+    const bool isLinked = btk_CreateHardLinkW(systemForm().WC(), existing.WC());
     reason = isLinked ? BTK_LINK_OK : linkResultOf(win::GetLastError());
   }
   if (result) *result = reason;
@@ -302,7 +297,7 @@ bool btkFSEntry::MakeTempName(const btkFSEntry& folder, const char* prefix) {
 
 bool btkFSEntryInfo::Refresh() {
   win::FileFacts facts;
-  isValid_ = !path_.IsEmpty() && win::GetFileAttributesExW(systemForm().WC(), &facts);
+  isValid_ = !path_.IsEmpty() && btk_GetFileAttributesExW(systemForm().WC(), &facts);
   if (!isValid_) return false;
   btk_time_from_filetime(&facts.written, &time_, false);
   isFile_ = !(facts.attributes & win::ATTRIBUTE_FOLDER);

@@ -9,9 +9,9 @@
 
 #include "platform/win/crt.h"
 #include "toolkit/core/object.h"
-#include "toolkit/core/time.h"
 #include "toolkit/paths/file_operations.h"
 #include "toolkit/paths/path_string.h"
+#include "toolkit/time/time.h"
 
 class btkFSEntryInfo;
 

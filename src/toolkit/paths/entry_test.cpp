@@ -5,13 +5,11 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
-#include <atomic>
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
 #include <set>
 #include <string>
-#include <thread>
 
 #include "platform/plat/path.h"
 #include "platform/plat/test_folder.h"
@@ -180,41 +178,6 @@ TEST(Trees, DontGetIntoThemselves) {
   EXPECT_TRUE(folder.has("TREE/f"));
 }
 
-TEST(Trees, AreNotCopiedThroughALinkInTheTarget) {
-  const TestFolder folder;
-  folder.write("tree/sub/f", "new");
-  folder.write("outside/f", "old");
-  folder.write("target/g", "g");
-  fs::create_directory_symlink(folder.path + "outside", folder.path + "target/sub");
-  btkFSEntry tree = at(folder.path + "tree");
-  EXPECT_FALSE(tree.CopyTo(at(folder.path + "target")));
-  EXPECT_EQ(tree.GetStatus(), BTK_FS_EXISTS);
-  EXPECT_EQ(folder.read("outside/f"), "old");
-}
-
-TEST(Trees, WhatCantBeCopiedIsReportedAndTheRestCopied) {
-  const TestFolder folder;
-  folder.write("tree/a", "a");
-  folder.write("tree/large", std::string(5000, 'l'));
-  folder.write("tree/z", "z");
-  folder.write("copy/large", "old");
-  btkFSEntry tree = at(folder.path + "tree");
-  {
-    const FullDisk disk(1000);
-    EXPECT_FALSE(tree.CopyTo(at(folder.path + "copy")));
-  }
-  EXPECT_EQ(folder.read("copy/a") + folder.read("copy/z"), "az");
-  EXPECT_EQ(folder.read("copy/large"), "old");
-
-  // Reading a pipe without a writer would never end.
-  ASSERT_EQ(mkfifo((folder.path + "tree/pipe").c_str(), 0600), 0);
-  EXPECT_FALSE(tree.CopyTo(at(folder.path + "second")));
-  EXPECT_EQ(folder.read("second/large").size(), 5000u);
-  fs::remove(folder.path + "tree/pipe");
-  folder.write("tree/back\\slash", "x");  // this name can't be opened by callers
-  EXPECT_FALSE(tree.CopyTo(at(folder.path + "third")));
-}
-
 bool hasOtherDisk(const TestFolder& folder) {
   struct stat here, there;
   return stat(folder.path.c_str(), &here) == 0 && stat("/dev/shm", &there) == 0 &&
@@ -244,51 +207,6 @@ TEST(Trees, AreMovedToAnotherDisk) {
   EXPECT_EQ(folder.read("back/sub/f").size(), 5000u);
   EXPECT_EQ(fs::read_symlink(folder.path + "back/link"), "nowhere");
   EXPECT_EQ(fs::status(folder.path + "back").permissions(), fs::perms{0750});
-}
-
-TEST(Trees, AMoveToAnotherDiskTakesWhatOthersSaveMeanwhile) {
-  const TestFolder folder;
-  if (!hasOtherDisk(folder)) GTEST_SKIP() << "no other disk";
-  for (int i = 0; i < 300; i++) folder.write("tree/" + std::to_string(i), std::string(10000, 'x'));
-  const std::string other = "/dev/shm/entrytest" + std::to_string(getpid());
-  std::atomic<bool> isOver = false;
-  bool isSaved = false;
-  std::thread somebody([&] {
-    std::error_code error;
-    while (!isOver && (!fs::exists(other, error) || fs::is_empty(other, error))) {}
-    isSaved = std::ofstream(folder.path + "tree/late").good();
-  });
-  btkFSEntry target = at(other);
-  EXPECT_TRUE(at(folder.path + "tree").Rename(target, 0)) << target.GetStatus();
-  isOver = true;
-  somebody.join();
-  EXPECT_EQ(fs::exists(other + "/late"), isSaved);
-  EXPECT_TRUE(fs::is_empty(folder.path));
-  EXPECT_TRUE(target.RemoveTree());
-}
-
-TEST(Trees, AMoveToAnotherDiskIsWholeOrNone) {
-  const OrdinaryUser user;
-  if (!user.hasTemporaryFolder()) GTEST_SKIP() << "only root gets at files here";
-  const TestFolder folder;
-  if (!hasOtherDisk(folder)) GTEST_SKIP() << "no other disk";
-  folder.write("closed/tree/readonly/f", "f");
-  folder.write("closed/tree/g", "g");
-  chmod((folder.path + "closed/tree/readonly").c_str(), 0555);
-  chmod((folder.path + "closed").c_str(), 0555);
-  btkFSEntry tree = at(folder.path + "closed/tree");
-  btkFSEntry target = at("/dev/shm/entrytest" + std::to_string(getpid()));
-  EXPECT_FALSE(tree.Rename(target, 0));  // the source couldn't be removed from its folder
-  EXPECT_FALSE(target.Exists());
-  EXPECT_EQ(folder.read("closed/tree/readonly/f") + folder.read("closed/tree/g"), "fg");
-  chmod((folder.path + "closed").c_str(), 0755);
-  EXPECT_TRUE(tree.Rename(target, 0)) << target.GetStatus();
-  EXPECT_TRUE(fs::is_empty(folder.path + "closed"));
-  const std::string moved = plat::ExistingPath(target.MB()) + "/readonly";
-  EXPECT_TRUE(fs::exists(moved + "/f"));
-  EXPECT_EQ(fs::status(moved).permissions(), fs::perms{0555});
-  fs::permissions(moved, fs::perms{0755});
-  EXPECT_TRUE(target.RemoveTree());
 }
 
 TEST(Trees, ThatAreSpeltOtherwiseStay) {
@@ -441,8 +359,6 @@ TEST(Primitives, FoldersAreRead) {
   EXPECT_TRUE(File_Stat((folder.path + "f").c_str(), &status) && status.written == seconds);
   EXPECT_EQ(File_Delete((folder.path + "f").c_str()), 1u);
   EXPECT_EQ(File_Delete((folder.path + "f").c_str()), 2u);
-  EXPECT_EQ(Shell_Open(""), 1);
-  EXPECT_EQ(Shell_Open((folder.path + "missing.pdf").c_str()), 1);
 }
 
 TEST(Primitives, SocketsTellWhetherTheyWouldWait) {

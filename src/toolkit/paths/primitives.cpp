@@ -2,14 +2,11 @@
 
 #include <unistd.h>
 
-#include <filesystem>
 #include <string>
 
-#include "platform/plat/path.h"
 #include "platform/win/error.h"
 #include "toolkit/core/abort.h"
-#include "toolkit/machine/calendar.h"
-#include "toolkit/processes/spawn.h"
+#include "toolkit/time/calendar.h"
 
 // ---- Folders
 
@@ -42,7 +39,7 @@ uint32_t File_Delete(const char* path) { return btk_DeleteFileA(path) ? 1 : win:
 // File times are always in UTC here.
 bool File_ModTime(const char* path, int64_t* seconds) {
   win::FileFacts facts;
-  return win::GetFileAttributesExW(btkWideText(path).text(), &facts) &&
+  return btk_GetFileAttributesExW(btkWideText(path).text(), &facts) &&
          FileTime_ToSeconds(facts.written, seconds, false);
 }
 
@@ -73,21 +70,6 @@ bool Env_Get(const char* name, btkString* value) {
 btkString Sys_ErrorText(uint32_t error) {
   const std::string text = win::ErrorText(error);
   return text.empty() ? btkString() : btkString(text.c_str());
-}
-
-int32_t Shell_Open(const char* document) {
-  if (!document || !*document) return 1;
-  std::string target = document;
-  const bool isAddress = target[0] != '-' && target.find("://") != target.npos;
-  if (!isAddress) {
-    std::error_code error;
-    target = std::filesystem::canonical(plat::ExistingPath(document), error);
-    if (error) return 1;
-  }
-  const char* const arguments[] = {target.c_str(), nullptr};
-  const btkStatus status = btk_process_spawn_argv(nullptr, nullptr, "xdg-open", arguments, nullptr,
-                                                  nullptr, {}, {}, {}, 0);
-  return status == BTK_E_OK ? 0 : 1;
 }
 
 // ---- Sockets

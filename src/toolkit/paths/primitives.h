@@ -3,9 +3,9 @@
 
 #include <cstdint>
 
-#include "toolkit/core/time.h"
 #include "toolkit/runtime/table.h"
 #include "toolkit/strings/string.h"
+#include "toolkit/time/time.h"
 
 // ---- Folders
 //
@@ -41,9 +41,6 @@ bool File_SetSize(int descriptor, int64_t size);
 
 bool Env_Get(const char* name, btkString* value);
 btkString Sys_ErrorText(uint32_t error);  // null if the error has no text
-// Opens a file, or an address such as "https://…", with the program that the user's desktop has
-// chosen for it. Returns 0, or 1 when the file doesn't exist or no program opens it.
-int32_t Shell_Open(const char* document);
 
 // ---- Sockets. Readable and writable mean that the next call won't wait
 
@@ -53,6 +50,12 @@ bool Socket_WaitReadable(win::Socket socket, const btkTimeVal& timeOut);
 bool Socket_Recv(win::Socket socket, void* buffer, int32_t length, int32_t* count, int32_t flags);
 bool Socket_Send(win::Socket socket, const void* buffer, int32_t length, int32_t* count,
                  int32_t flags);
+
+// ---- Other programs
+
+// Opens a document with the program that the user's desktop has chosen for it. This function belongs
+// to processes/commands.h. Programs outside the repository still take its declaration from here.
+int32_t Shell_Open(const char* document);
 
 // ---- Objects that are destroyed together
 //

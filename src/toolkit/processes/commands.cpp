@@ -16,13 +16,15 @@
 #include "toolkit/memory/alloc.h"
 #include "toolkit/memory/memmgr.h"
 #include "toolkit/processes/primitives.h"
+#include "toolkit/processes/spawn.h"
 #include "toolkit/processes/start.h"
 #include "toolkit/report/formatted.h"
 #include "toolkit/report/messages.h"
-#include "toolkit/report/named_functions.h"
 #include "toolkit/report/run_mode.h"
 #include "toolkit/report/switches.h"
 #include "toolkit/runtime/print.h"
+#include "toolkit/runtime/table.h"
+#include "toolkit/services/named_functions.h"
 
 namespace {
 
@@ -280,6 +282,21 @@ int32_t btk_spawn_command_line(const char* line) {
 }
 
 int btk_run_configured_command() { return -1; }
+
+int32_t Shell_Open(const char* document) {
+  if (!document || !*document) return 1;
+  std::string target = document;
+  const bool isAddress = target[0] != '-' && target.find("://") != target.npos;
+  if (!isAddress) {
+    const plat::Disk& disk = btk_disk();
+    target = disk.realPath(disk.existingPath(document).c_str());
+    if (target.empty()) return 1;
+  }
+  const char* const arguments[] = {target.c_str(), nullptr};
+  const btkStatus status = btk_process_spawn_argv(nullptr, nullptr, "xdg-open", arguments, nullptr,
+                                                  nullptr, {}, {}, {}, 0);
+  return status == BTK_E_OK ? 0 : 1;
+}
 
 // ---- Texts of commands
 

@@ -51,7 +51,7 @@ void btk_call_event_hook(void* a, void* b, void* c, void* d, void* e, void* f, v
 enum btkCommandMode : int32_t {
   BTK_COMMAND_WAIT = 1,
   BTK_COMMAND_BACKGROUND = 2,  // returns 0 when the command was started
-  // Calls the function that is bound to "uit_system_call" (report/named_functions.h).
+  // Calls the function that is bound to "uit_system_call" (services/named_functions.h).
   BTK_COMMAND_APPLICATION = 3,
 };
 int32_t zem_run_command(const char* command, int32_t mode, int32_t* status);
@@ -77,6 +77,10 @@ int32_t zem_spawn_for_version_check(const char* program, const char* const* argu
 int32_t btk_spawn_command_line(const char* line);
 
 int btk_run_configured_command();  // always -1: this build has no configured command
+
+// Opens a file, or an address such as "https://…", with the program that the user's desktop has
+// chosen for it. Returns 0, or 1 when the file doesn't exist or no program opens it.
+int32_t Shell_Open(const char* document);
 
 // ---- Texts of commands. The caller frees new texts with freemem
 

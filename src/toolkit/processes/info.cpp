@@ -13,9 +13,9 @@
 #include "platform/win/texts.h"
 #include "platform/win/thread.h"
 #include "platform/win/wait.h"
-#include "toolkit/core/system_calls.h"
 #include "toolkit/memory/alloc.h"
 #include "toolkit/processes/primitives.h"
+#include "toolkit/runtime/system_calls.h"
 #include "toolkit/unicode/compare.h"
 
 using win::Handle;

@@ -18,10 +18,11 @@
 #include "platform/win/process.h"
 #include "platform/win/wait.h"
 #include "toolkit/core/abort.h"
-#include "toolkit/core/win_handle.h"
+#include "toolkit/locks/win_handle.h"
 #include "toolkit/memory/alloc.h"
 #include "toolkit/processes/command_line.h"
 #include "toolkit/processes/start.h"
+#include "toolkit/runtime/process_functions.h"
 #include "toolkit/sandbox/controller.h"
 #include "toolkit/services/signals.h"
 
@@ -29,82 +30,40 @@ using win::Handle;
 
 namespace {
 
-constexpr uint32_t kEndedCode = 2;
-constexpr uint32_t kUnknownCode = 0xFFFFFFFF;
-
 bool isReady(Handle handle, uint32_t milliseconds) {
   return win::WaitForSingleObject(handle, milliseconds) == win::WAIT_DONE;
 }
 
-// ---- Built-in functions
-
-bool killProcess(Handle process) { return win::TerminateProcess(process, kEndedCode); }
-
-bool openProcess(Handle* process, uint32_t id) {
-  *process = win::OpenProcess(id);
-  return *process != win::NO_HANDLE;
-}
-
-bool signalGroup(uint32_t group) {
-  return win::GenerateConsoleCtrlEvent(win::CONSOLE_BREAK, group);
-}
-
-bool waitForProcess(Handle process, uint32_t* code, bool wait, bool close) {
-  if (!isReady(process, wait ? win::FOREVER : 0)) return false;
-  if (code && !win::GetExitCodeProcess(process, code)) *code = kUnknownCode;
-  if (close) win::CloseHandle(process);
-  return true;
-}
-
-bool exists(Handle process) { return win::WaitForSingleObject(process, 0) == win::WAIT_TIMED_OUT; }
-
 }  // namespace
-
-const btkProcessFunctions btkDefaultProcessFunctions = {
-    .kill = killProcess,
-    .open = openProcess,
-    .close = win::CloseHandle,
-    .signal = signalGroup,
-    .canWait = [](Handle) { return true; },
-    .wait = waitForProcess,
-    .checkExist = exists,
-    .checkZombie = [](Handle) { return false; },
-    .getCurrent = [] { return win::THIS_PROCESS; },
-    .getCurrentId = win::GetCurrentProcessId,
-};
-
-namespace {
-constinit const btkProcessFunctions* functions = &btkDefaultProcessFunctions;
-}
-
-void btk_set_process_functions(const btkProcessFunctions* replacement) {
-  functions = replacement ? replacement : &btkDefaultProcessFunctions;
-}
 
 // ---- Processes
 
-bool Process_Kill(Handle process) { return functions->kill(process); }
-bool Process_Open(Handle* process, uint32_t id) { return functions->open(process, id); }
-bool Process_Close(Handle process) { return functions->close(process); }
-bool Process_Signal(uint32_t group) { return functions->signal(group); }
-bool Process_CanWait(Handle process) { return functions->canWait(process); }
-bool Process_Wait(Handle process, uint32_t* code, bool wait, bool close) {
-  return functions->wait(process, code, wait, close);
+bool Process_Kill(Handle process) { return btk_process_functions().kill(process); }
+bool Process_Open(Handle* process, uint32_t id) {
+  return btk_process_functions().open(process, id);
 }
-bool Process_CheckZombie(Handle process) { return functions->checkZombie(process); }
-uint32_t Process_GetCurrentId() { return functions->getCurrentId(); }
+bool Process_Close(Handle process) { return btk_process_functions().close(process); }
+bool Process_Signal(uint32_t group) { return btk_process_functions().signal(group); }
+bool Process_CanWait(Handle process) { return btk_process_functions().canWait(process); }
+bool Process_Wait(Handle process, uint32_t* code, bool wait, bool close) {
+  return btk_process_functions().wait(process, code, wait, close);
+}
+bool Process_CheckZombie(Handle process) { return btk_process_functions().checkZombie(process); }
+uint32_t Process_GetCurrentId() { return btk_process_functions().getCurrentId(); }
 uint32_t Process_GetParentId() { return static_cast<uint32_t>(getppid()); }
 
 bool Process_IsRunning(Handle process) {
-  return functions->checkExist(process) && !functions->checkZombie(process);
+  return btk_process_functions().checkExist(process) &&
+         !btk_process_functions().checkZombie(process);
 }
 bool Process_HasExited(Handle process) {
-  return functions->canWait(process) ? functions->wait(process, nullptr, false, false)
-                                     : !Process_IsRunning(process);
+  return btk_process_functions().canWait(process)
+             ? btk_process_functions().wait(process, nullptr, false, false)
+             : !Process_IsRunning(process);
 }
 int32_t Process_State(Handle process) {
-  if (!functions->checkExist(process)) return 0;
-  return functions->checkZombie(process) ? -1 : 1;
+  if (!btk_process_functions().checkExist(process)) return 0;
+  return btk_process_functions().checkZombie(process) ? -1 : 1;
 }
 
 bool Process_Create(Handle* process, uint32_t* id, const char* command, const char* folder,

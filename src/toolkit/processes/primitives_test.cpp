@@ -13,6 +13,7 @@
 #include "toolkit/processes/info.h"
 #include "toolkit/processes/output_of.h"
 #include "toolkit/processes/records.h"
+#include "toolkit/runtime/process_functions.h"
 
 using win::Handle;
 

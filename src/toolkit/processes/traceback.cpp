@@ -18,8 +18,8 @@
 #include "platform/plat/text.h"
 #include "toolkit/core/hooks.h"
 #include "toolkit/core/machine.h"
-#include "toolkit/machine/trace_log.h"
 #include "toolkit/processes/frames.h"
+#include "toolkit/processes/trace_log.h"
 #include "toolkit/runtime/format_spec.h"
 #include "toolkit/unicode/utf_text.h"
 

@@ -16,8 +16,8 @@
 #include "platform/plat/test_folder.h"
 #include "platform/win/thread.h"
 #include "toolkit/core/start.h"
-#include "toolkit/machine/trace_log.h"
 #include "toolkit/memory/alloc.h"
+#include "toolkit/processes/trace_log.h"
 #include "toolkit/test_child.h"
 
 namespace {

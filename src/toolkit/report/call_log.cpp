@@ -3,7 +3,6 @@
 #include <string>
 #include <vector>
 
-#include "toolkit/files/operations.h"
 #include "toolkit/files/stream.h"
 #include "toolkit/report/errors.h"
 #include "toolkit/report/formatted.h"

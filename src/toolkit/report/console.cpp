@@ -5,7 +5,6 @@
 #include <string>
 
 #include "platform/plat/module.h"
-#include "toolkit/core/system_calls.h"
 #include "toolkit/files/stream.h"
 #include "toolkit/memory/array.h"
 #include "toolkit/report/fork_lock.h"
@@ -13,6 +12,7 @@
 #include "toolkit/runtime/arguments.h"
 #include "toolkit/runtime/print.h"
 #include "toolkit/runtime/streams.h"
+#include "toolkit/runtime/system_calls.h"
 #include "toolkit/runtime/table.h"
 
 namespace {

@@ -9,10 +9,10 @@
 
 #include "platform/plat/env.h"
 #include "platform/plat/module.h"
-#include "toolkit/core/exit.h"
 #include "toolkit/core/list.h"
 #include "toolkit/memory/memmgr.h"
 #include "toolkit/report/console.h"
+#include "toolkit/report/exit.h"
 #include "toolkit/report/fork_lock.h"
 #include "toolkit/report/messages.h"
 #include "toolkit/report/remove_at_exit.h"

@@ -1,4 +1,4 @@
-// The steps at the end of the process. Don't call them directly but use btk_exit (core/exit.h),
+// The steps at the end of the process. Don't call them directly but use btk_exit (report/exit.h),
 // which also handles failures.
 //
 //   1. exit callbacks, the newest first

@@ -12,8 +12,8 @@
 
 #include "platform/plat/test_folder.h"
 #include "platform/win/except.h"
-#include "toolkit/core/exit.h"
 #include "toolkit/report/errors.h"
+#include "toolkit/report/exit.h"
 #include "toolkit/report/messages.h"
 #include "toolkit/report/remove_at_exit.h"
 #include "toolkit/report/run_mode.h"

@@ -8,7 +8,8 @@ enum btkRunMode : int32_t {
   BTK_RUN_NORMAL = 0,
   BTK_RUN_DEBUG = -1,
   BTK_RUN_TEST = -151,
-  BTK_RUN_UNBOUND_NAMES = 4321,  // warn when a name without a function is used (named_functions.h)
+  // Warn when a name without a function is used (services/named_functions.h).
+  BTK_RUN_UNBOUND_NAMES = 4321,
 };
 
 int32_t get_run_mode();

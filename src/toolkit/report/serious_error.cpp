@@ -7,8 +7,8 @@
 #include "platform/plat/ascii.h"
 #include "platform/plat/env.h"
 #include "platform/win/except.h"
-#include "toolkit/core/exit.h"
 #include "toolkit/report/console.h"
+#include "toolkit/report/exit.h"
 #include "toolkit/report/exit_sequence.h"
 #include "toolkit/report/fork_lock.h"
 

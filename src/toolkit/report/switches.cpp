@@ -9,8 +9,6 @@
 #include "platform/plat/env.h"
 #include "platform/plat/text.h"
 #include "toolkit/core/context.h"
-#include "toolkit/files/handles/notifications.h"
-#include "toolkit/report/named_functions.h"
 #include "toolkit/report/run_mode.h"
 #include "toolkit/unicode/utf_inline.h"
 
@@ -52,77 +50,14 @@ void regtest_registry_prefix(const char** prefix) {
   *prefix = text;
 }
 
-// ---- The storage manager's services
-
-namespace {
-
-btkFunction* service(const char* name) { return zem_is_bound(name) ? zem_call(name) : nullptr; }
-
-template <class... Arguments>
-int64_t callService(btkFunction* function, Arguments... arguments) {
-  return function ? reinterpret_cast<int64_t (*)(Arguments...)>(function)(arguments...) : 0;
-}
-
-}  // namespace
-
-int64_t smgr_api_get_stored_version(intptr_t a, intptr_t b, intptr_t c, intptr_t d) {
-  static btkFunction* const function = service("smgr_api_get_stored_version");
-  return callService(function, a, b, c, d);
-}
-int64_t smgr_api_dex_is_allowed(intptr_t a) {
-  static btkFunction* const function = service("smgr_api_dex_is_allowed");
-  return callService(function, a);
-}
-int64_t smgr_api_is_stored_in_dex(intptr_t a, intptr_t b) {
-  static btkFunction* const function = service("smgr_api_is_stored_in_dex");
-  return callService(function, a, b);
-}
-
 // ---- Input mode
 
 namespace {
-
 constinit std::atomic<int32_t> inputMode{0};
-constexpr int32_t kModeChanges = 0;  // number of the event
-
-btkFunction* untyped(btkInputModeListener* listener) {
-  return reinterpret_cast<btkFunction*>(listener);
 }
-
-}  // namespace
 
 int32_t get_input_mode() { return inputMode; }
-
-void set_input_mode(int32_t mode) {
-  if (inputMode.exchange(mode) == mode) return;
-  zemForEachListener(input_mode_key(), kModeChanges,
-                     [mode](btkFunction* listener, int32_t id, void* data) {
-                       reinterpret_cast<btkInputModeListener*>(listener)(id, nullptr, mode, data);
-                       return true;
-                     });
-}
-
-int32_t input_mode_listen(btkInputModeListener* listener, void* data) {
-  return zem_notification_add(input_mode_key(), kModeChanges, untyped(listener), data, nullptr);
-}
-
-int32_t input_mode_unlisten(btkInputModeListener* listener) {
-  const int32_t key = input_mode_key();
-  while (zem_notification_is_registered(key, kModeChanges, untyped(listener))) {
-    zem_notification_remove_func(key, kModeChanges, untyped(listener));
-  }
-  return 0;
-}
-
-int32_t input_mode_unlisten_id(int32_t id) {
-  zem_notification_remove_id(input_mode_key(), kModeChanges, id);
-  return 0;
-}
-
-int32_t input_mode_key() {
-  static const int32_t key = zem_notification_add_application("inputmode");
-  return key;
-}
+int32_t btkStoreInputMode(int32_t mode) { return inputMode.exchange(mode); }
 
 // ---- Others
 

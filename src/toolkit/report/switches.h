@@ -11,27 +11,11 @@ int32_t regression_testing();
 // unchanged unless tests are running.
 void regtest_registry_prefix(const char** prefix);
 
-// ---- Functions of the storage manager
-//
-// They are looked up once by name (named_functions.h), and return 0 when there
-// is no storage manager.
-
-int64_t smgr_api_get_stored_version(intptr_t a, intptr_t b, intptr_t c, intptr_t d);
-int64_t smgr_api_dex_is_allowed(intptr_t a);
-int64_t smgr_api_is_stored_in_dex(intptr_t a, intptr_t b);
-
 // ---- Input mode: 0 when a user can answer questions
 
 int32_t get_input_mode();
-void set_input_mode(int32_t mode);  // calls the listeners if the mode changes
-
-// Called with the `data` of input_mode_listen. That function returns an id, or -1 on failure.
-using btkInputModeListener = int32_t(int32_t id, void* null, int32_t mode, void* data);
-int32_t input_mode_listen(btkInputModeListener* listener, void* data);
-// Removes all registrations of the listener. Returns 0.
-int32_t input_mode_unlisten(btkInputModeListener* listener);
-int32_t input_mode_unlisten_id(int32_t id);  // returns 0
-int32_t input_mode_key();  // identifies these events in files/handles/notifications.h
+// Inside the library: for set_input_mode (files/services/input_mode.h). Returns the old mode.
+int32_t btkStoreInputMode(int32_t mode);
 
 // ---- Other switches
 

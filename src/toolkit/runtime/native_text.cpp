@@ -7,7 +7,7 @@
 
 namespace {
 
-// Adds support for the flags of utf_text.h to a conversion that has none.
+// Adds support for the flags of unicode/utf_text.h to a conversion that has none.
 template <const auto& convert, class To, class From>
 btkStatus convertWithFlags(To* to, size_t room, size_t* length, const From* from, int64_t count,
                            uint32_t flags) {

@@ -2,8 +2,8 @@
 
 #include <string>
 
-#include "toolkit/core/text_mode.h"
 #include "toolkit/runtime/table.h"
+#include "toolkit/runtime/text_mode.h"
 #include "toolkit/test_child.h"
 #include "toolkit/unicode/encodings.h"
 

@@ -6,11 +6,13 @@
 #include <cstdlib>
 #include <cstring>
 #include <string>
+#include <string_view>
 
 #include "platform/win/crt.h"
 #include "platform/win/files.h"
 #include "toolkit/memory/alloc.h"
 #include "toolkit/runtime/format_spec.h"
+#include "toolkit/unicode/characters.h"
 
 namespace {
 
@@ -138,6 +140,22 @@ void* btk_copy_bytes(void* to, const void* from, size_t count) {
 char16_t* btk_copy_units16(char16_t* to, const char16_t* from, size_t count) {
   btk_copy_bytes(to, from, count * sizeof(char16_t));
   return to;
+}
+
+void btk_mbs_trim_to_precision(const char* specification, char* text) {
+  const std::string_view all = specification;
+  size_t start = all.find('%');
+  if (start != all.npos && all.substr(start + 1, 1) == "%") start++;
+  const std::string_view conversion =
+      start == all.npos ? "" : all.substr(start, all.find('s', start) - start);
+  const size_t point = conversion.find('.');
+  if (point == conversion.npos) return;
+  const char* digits = conversion.data() + point + 1;
+  const size_t precision = format::readNumber(&digits);
+  if (precision >= strlen(text)) return;
+  size_t end = 0;
+  for (size_t next = 0; next <= precision; next += utf8_char_bytes(text + next)) end = next;
+  text[end > 0 ? end : utf8_char_bytes(text)] = 0;
 }
 
 // ---- Paths

@@ -115,6 +115,27 @@ TEST(RuntimeText, Searches) {
   EXPECT_EQ(btk_wmemchr(text + 4, 'b', 2), text + 5) << "behind the end of the text";
 }
 
+TEST(RuntimeText, IsTrimmedToAPrecision) {
+  const struct {
+    const char* specification;
+    const char* text;
+    const char* trimmed;
+  } cases[] = {
+      {"%.3s", "\xC3\xA9\xC3\xA9", "\xC3\xA9"},
+      {"%.1s", "\xC3\xA9\xC3\xA9", "\xC3\xA9"},
+      {"%8s", "abcdef", "abcdef"},
+      {"%.3s", "abc", "abc"},
+      {"%%.1f%.2s", "abc", "a"},
+      {"%-5.2s.1", "abc", "ab"},
+      {"%.1s", "", ""},
+  };
+  for (const auto& c : cases) {
+    std::string text = c.text;
+    btk_mbs_trim_to_precision(c.specification, text.data());
+    EXPECT_STREQ(text.c_str(), c.trimmed) << c.specification;
+  }
+}
+
 TEST(RuntimeText, NewTexts) {
   char* part = btk_strndup("abc", SIZE_MAX);
   EXPECT_STREQ(part, "abc");

@@ -7,9 +7,9 @@
 #include <cstring>
 #include <string>
 
-#include "toolkit/runtime/classes.h"
 #include "toolkit/runtime/format_spec.h"
 #include "toolkit/runtime/text.h"
+#include "toolkit/unicode/classes.h"
 
 namespace {
 

@@ -7,6 +7,7 @@
 #include <filesystem>
 #include <utility>
 
+#include "platform/plat/disk.h"
 #include "platform/plat/file.h"
 #include "platform/win/paths.h"
 #include "toolkit/core/thread_context.h"
@@ -261,6 +262,18 @@ void btkSbContent::ReplayRemoved(const std::string& name) {
   std::filesystem::remove(copy, error);
 }
 
+void btkSbContent::ReplayTreeRemoved(const std::string& name) {
+  plat::RemoveTree(copyOf(Absolute(name)).c_str());
+}
+
+void btkSbContent::ReplayExchanged(const std::string& folder, const std::string& other) {
+  const std::string copies[] = {copyOf(Absolute(folder)), copyOf(Absolute(other))};
+  for (const std::string& copy : copies) makeFolders(copy);
+  if (!plat::SystemDisk().exchange(copies[0].c_str(), copies[1].c_str())) {
+    btkSbController::Abort("can't exchange " + copies[0] + ": " + strerror(errno));
+  }
+}
+
 void btkSbContent::ReplayTransfer(const btkSbFile& from, const std::string& to, bool isMove,
                                   bool hasWorked) {
   if (from.id < 0) return;
@@ -273,7 +286,12 @@ void btkSbContent::ReplayTransfer(const btkSbFile& from, const std::string& to, 
   const std::string target = copyOf(Absolute(to));
   if (!isMove) {
     copyFile(source, target);
-  } else if (rename(source.c_str(), target.c_str()) != 0) {
+    return;
+  }
+  // The recorded call found nothing there, or replaced it. The copy may still exist, because other
+  // programs can have removed the original.
+  if (source != target) plat::RemoveTree(target.c_str());
+  if (rename(source.c_str(), target.c_str()) != 0) {
     btkSbController::Abort("can't move " + source + ": " + strerror(errno));
   }
 }

@@ -46,6 +46,8 @@ class btkSbContent {
   void ReplayFileMade(const std::string& name);
   void ReplayFolderMade(const std::string& name);
   void ReplayRemoved(const std::string& name);
+  void ReplayTreeRemoved(const std::string& name);
+  void ReplayExchanged(const std::string& folder, const std::string& other);
   void ReplayTransfer(const btkSbFile& from, const std::string& to, bool isMove, bool hasWorked);
 
   void Load();   // reads content.map before a replay

@@ -2,6 +2,6 @@
 // except its own.
 #pragma once
 
-#include "toolkit/processes/primitives.h"
+#include "toolkit/runtime/process_functions.h"
 
 extern const btkProcessFunctions btkSbProcessFunctions;

@@ -5,10 +5,10 @@
 #include <thread>
 
 #include "platform/win/socket.h"
-#include "toolkit/core/condition.h"
-#include "toolkit/core/crit_sec.h"
-#include "toolkit/core/rwlock.h"
-#include "toolkit/core/win_handle.h"
+#include "toolkit/locks/condition.h"
+#include "toolkit/locks/crit_sec.h"
+#include "toolkit/locks/rwlock.h"
+#include "toolkit/locks/win_handle.h"
 #include "toolkit/processes/primitives.h"
 #include "toolkit/runtime/table.h"
 #include "toolkit/sandbox/replay_test.h"

@@ -57,6 +57,14 @@ struct CurrentFolder : Field {
   }
 };
 
+template <int N>
+struct MaybeFound : Field {  // a text that the call stores through an argument, which may be null
+  void exchange(auto& call, btkSbRecord& record) {
+    record.sameTag("text", at<N>(call));
+    if (at<N>(call)) record.text(*at<N>(call));
+  }
+};
+
 struct NewFile : Field {
   static bool keepsOrder(auto&) { return true; }
   void exchange(auto& call, btkSbRecord& record) {
@@ -151,6 +159,14 @@ void fillSystem() {
   PAIR(SetCurrentDirectory, "(%0)",     Text<0>, Result, Errors);
   PAIR(GetFileAttributes,   "(%0)",     Text<0>, Result, Errors);
   PAIR(SetFileAttributes,   "(%0, %1)", Text<0>, Number<1>, Result, Errors);
+  put<btk_GetFileAttributesExW, Text<0>, Result, Block<1>, Errors>(
+      "GetFileAttributesExW", "(%0)");
+  put<btk_CreateHardLinkW, Text<0>, Text<1>, Result, Errors, Transfers<false, 1, 0>>(
+      "CreateHardLinkW", "(%0, %1)");
+  put<btk_GetFileOwner, Text<0>, MaybeFound<1>, MaybeFound<2>, Result, Errors>(
+      "GetFileOwner", "(%0)");
+  put<btk_SetFileOwner, Text<0>, MaybeText<1>, MaybeText<2>, Result, Errors>(
+      "SetFileOwner", "(%0)");
   PAIR(FindFirstFile,       "(%0)",     Text<0>, IsValid, Block<1>, Errors);
   PAIR(FindNextFile,        "()",       Substitute<0>, Result, Block<1>, Errors);
   put<btk_FindClose, Substitute<0>, Result, Errors>("FindClose", "()");
@@ -159,6 +175,8 @@ void fillSystem() {
   PAIR(GetTempFileName,     nullptr,    NewFile, Errors);
 
   // Drives
+  put<btk_GetDiskFreeSpaceEx, Text<0>, Result, MaybeBlock<1>, MaybeBlock<2>, Errors>(
+      "GetDiskFreeSpaceEx", "(%0)");
   put<btk_GetLogicalDrives, Result, Errors>("GetLogicalDrives", "()");
   PAIR(GetDriveType,        "(%0)",     Text<0>, Result, Errors);
   PAIR(SetVolumeLabel,      "(%0, %1)", Text<0>, Text<1>, Result, Errors);

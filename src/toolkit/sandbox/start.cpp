@@ -14,7 +14,6 @@
 #include "platform/plat/module.h"
 #include "platform/win/system.h"
 #include "toolkit/core/cleanup.h"
-#include "toolkit/processes/primitives.h"
 #include "toolkit/sandbox/processes.h"
 #include "toolkit/sandbox/recording.h"
 #include "toolkit/sandbox/shims.h"

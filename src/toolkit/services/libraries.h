@@ -30,20 +30,6 @@ int32_t module_path_of_address(const void* address, char16_t* path, uint32_t roo
 int32_t module_path_of_caller(char16_t* path, uint32_t room);
 int32_t process_exe_path(char16_t* path, uint32_t room);
 
-// ---- The first 80 bytes of a file. They are valid until the next call
-
-int32_t zemdevtest_get_header(const char* fileName, char** header, uint32_t* size);
-int32_t zemdevtest_check_header(const char* fileName);
-
-// ---- System calls. Only os_copy_file_w returns 0 on success
-
-int32_t os_copy_file_w(const char16_t* from, const char16_t* to, int32_t onlyNew);
-int32_t os_set_current_dir_w(const char16_t* folder);  // changes the folder of the whole process
-int32_t os_get_current_dir_w(char16_t folder[259]);    // returns the length of the name
-int32_t os_volume_info_w(const char16_t* root, char16_t label[259], char16_t fileSystem[31]);
-// The caller frees the result with free()
-char* os_tempnam(const char* folder, const char* prefix);
-
 // ---- Functions that the C library has under similar names
 
 inline uint32_t btk_getpid() { return win::GetCurrentProcessId(); }

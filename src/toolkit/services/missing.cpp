@@ -1,7 +1,7 @@
 #include "toolkit/services/missing.h"
 
-#include "toolkit/core/system_calls.h"
 #include "toolkit/report/errors.h"
+#include "toolkit/runtime/system_calls.h"
 
 namespace {
 

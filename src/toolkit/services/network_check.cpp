@@ -1,13 +1,15 @@
 #include "toolkit/services/network_check.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <cstring>
 #include <string>
 
 #include "platform/plat/ascii.h"
-#include "toolkit/core/system_calls.h"
 #include "toolkit/report/console.h"
 #include "toolkit/runtime/streams.h"
+#include "toolkit/runtime/system_calls.h"
+#include "toolkit/services/environment.h"
 
 namespace {
 
@@ -47,26 +49,27 @@ class Connection {
 };
 
 void checkNames() {
-  char host[256], computer[256];
-  if (btk_gethostname(host, sizeof(host)) != 0 || !get_computer_name(computer, sizeof(computer))) {
+  std::string host = btk_own_host();
+  char computer[256];
+  if (host.empty() || !get_computer_name(computer, sizeof(computer))) {
     faults |= NETWORK_NO_NAME;
     return;
   }
   // Either name may include the domain.
-  host[strcspn(host, ".")] = 0;
+  host.resize(std::min(host.find('.'), host.size()));
   computer[strcspn(computer, ".")] = 0;
   if (!plat::IsSameIgnoringCase(host, computer)) {
     faults |= NETWORK_NAMES_DIFFER;
-  } else if (host[strspn(host,
-                         "abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789-_")]) {
+  } else if (host.find_first_not_of("abcdefghijklmnopqrstuvwxyz"
+                                    "ABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789-_") != host.npos) {
     faults |= NETWORK_BAD_NAME;
   }
 }
 
 bool checkAddress() {
-  char host[256];
-  if (btk_gethostname(host, sizeof(host)) != 0) return true;
-  const Addresses found(host, nullptr, win::FAMILY_ANY, 0);
+  const std::string host = btk_own_host();
+  if (host.empty()) return true;
+  const Addresses found(host.c_str(), nullptr, win::FAMILY_ANY, 0);
   char text[1025] = "";
   if (found.first) {
     btk_getnameinfo_rtl(found.first->address, static_cast<int>(found.first->size), text,

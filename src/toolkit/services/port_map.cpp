@@ -6,7 +6,7 @@
 #include <utility>
 
 #include "toolkit/core/lasting.h"
-#include "toolkit/core/system_calls.h"
+#include "toolkit/runtime/system_calls.h"
 #include "toolkit/services/open_key.h"
 #include "toolkit/services/settings.h"
 

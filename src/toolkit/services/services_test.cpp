@@ -10,9 +10,6 @@
 #include "platform/win/time.h"
 #include "toolkit/memory/array.h"
 #include "toolkit/report/errors.h"
-#include "toolkit/report/run_mode.h"
-#include "toolkit/services/clocks.h"
-#include "toolkit/services/error_log.h"
 #include "toolkit/services/libraries.h"
 #include "toolkit/services/missing.h"
 #include "toolkit/services/network_check.h"
@@ -86,27 +83,6 @@ TEST(Libraries, TellTheirPaths) {
   EXPECT_EQ(std::u16string(none), u"as it was");
 }
 
-TEST(Libraries, ReadTheHeadersOfFiles) {
-  const TestFolder folder;
-  char* header;
-  uint32_t size;
-  EXPECT_EQ(zemdevtest_get_header((folder.path + "none").c_str(), &header, &size), 0);
-  EXPECT_EQ(zemdevtest_get_header(folder.write("e", "").c_str(), &header, &size), 1);
-  EXPECT_EQ(size, 0u);
-  const std::string text(100, 'x');
-  EXPECT_EQ(zemdevtest_get_header(folder.write("f", text).c_str(), &header, &size), 1);
-  EXPECT_EQ(std::string(header, size), text.substr(0, 80));
-}
-
-TEST(Libraries, CopyFiles) {
-  const TestFolder folder;
-  const std::u16string from = plat::ToUtf16(folder.write("a", "text"));
-  const std::u16string to = plat::ToUtf16(folder.path + "b");
-  EXPECT_EQ(os_copy_file_w(from.c_str(), to.c_str(), 1), 0);
-  EXPECT_EQ(folder.read("b"), "text");
-  EXPECT_EQ(os_copy_file_w(from.c_str(), to.c_str(), 1), 1);
-}
-
 // ---- Versions
 
 TEST(Version, WritesDateCodesInOneForm) {
@@ -150,54 +126,6 @@ TEST(Version, DescribesThisBuild) {
   EXPECT_STREQ(info.text, "P-60-31");
 }
 
-// ---- Clocks
-
-TEST(Clocks, PauseForMillisecondsAtLeast) {
-  EXPECT_EQ(sleep_interval({}), 0);
-  EXPECT_EQ(sleep_interval({-1, 0}), 0);
-  const uint64_t start = win::GetTickCount64();
-  EXPECT_EQ(sleep_interval({0, 20000}), 1);
-  EXPECT_EQ(spg_delay(1), 0);
-  EXPECT_GE(win::GetTickCount64() - start, 119u);
-  EXPECT_EQ(spg_delay(-1), -1);
-}
-
-TEST(Clocks, GiveRandomNumbersOfTwoHalves) {
-  uint32_t any = 0;
-  for (int i = 0; i < 1000; i++) any |= random32();
-  EXPECT_EQ(any, 0x7FFF7FFFu);
-}
-
-// Timing steps remain until the process ends.
-TEST(Clocks, DISABLED_steps) {
-  for (const auto& [text, seconds] : {std::pair("a:one\n", 1.0),
-                                      {"b:two\n", 2},
-                                      {"c:three\n", 4},
-                                      {"d:two\n", 8},
-                                      {"e:five\n", 16}}) {
-    timing_record(text, seconds);
-  }
-  EXPECT_EQ(zem_get_startup_timing("two"), 2);
-  EXPECT_EQ(zem_get_startup_timing("none"), 0);
-  EXPECT_EQ(zem_get_startup_timing_between("two", "five"), 2 + 4 + 8 + 16);
-  EXPECT_EQ(zem_get_startup_timing_between("three", "one"), 1);  // the time before the first step
-  EXPECT_EQ(zem_get_startup_timing_between("three", "none"), 4 + 8 + 16);
-}
-TEST(Clocks, AddTheStepsOfTheStart) { EXPECT_EQ(runChild("Clocks.DISABLED_steps").output, ""); }
-
-TEST(Clocks, DISABLED_report) {
-  time_report_fps({0, 20000}, "view");
-  timing_init();
-  timing_report("Start", "fonts");
-}
-TEST(Clocks, PrintStepsWhenTheyAreAsked) {
-  EXPECT_EQ(runChild("Clocks.DISABLED_report").output, "frames per second for view was 50.000");
-  const std::string output = runChild("Clocks.DISABLED_report", {"ZEM_DISPLAY_TIMING=1"}).output;
-  EXPECT_NE(output.find("\nRunning Application, time is "), output.npos) << output;
-  EXPECT_NE(output.find("\n                      Start:   0.0"), output.npos) << output;
-  EXPECT_TRUE(output.ends_with(" seconds: fonts")) << output;
-}
-
 // ---- The network, and what is missing
 
 TEST(NetworkCheck, FindsALocalConnection) {
@@ -231,35 +159,4 @@ TEST(ProgramIdentity, IsThatOfTheProduct) {
   set_window7_appid(3);
   EXPECT_STREQ(current_app_name(), "Viewer");
   EXPECT_EQ(std::u16string(get_windows7_appid(3)), u"ZOK.Viewer");
-}
-
-// ---- The error log
-
-TEST(ErrorLog, DISABLED_log) {
-  const TestFolder folder;
-  ASSERT_EQ(chdir(folder.path.c_str()), 0);
-  EXPECT_EQ(errors_were_logged(), 0);
-  EXPECT_EQ(msg_append_error(u"bolt \u00E9\n"), 1);
-  close_error_log();
-  EXPECT_EQ(msg_append_error(u"nut\n"), 1);
-  EXPECT_EQ(folder.read("msgerror.txt"), "\uFEFFbolt \u00E9\nnut\n");
-  EXPECT_EQ(errors_were_logged(), 1);
-  clear_error_logged();
-  EXPECT_EQ(errors_were_logged(), 0);
-  close_error_log();
-
-  std::filesystem::remove("msgerror.txt");
-  std::filesystem::create_directory("msgerror.txt");
-  set_run_mode(2);
-  dbg_err_set_crash_out(0);
-  dbg_err_set_enabled(1);
-  EXPECT_EQ(msg_append_error(u"screw\n"), 0);
-  EXPECT_EQ(msg_append_error(u"screw\n"), 0);
-}
-TEST(ErrorLog, GathersMessagesAndReportsOnceThatItCannot) {
-  const std::string output = runChild("ErrorLog.DISABLED_log").output;
-  const std::string report = "Cannot open file to log errors!";
-  EXPECT_NE(output.find(report), output.npos) << output;
-  EXPECT_EQ(output.find(report), output.rfind(report)) << output;
-  EXPECT_EQ(output.find("Failure"), output.npos) << output;
 }

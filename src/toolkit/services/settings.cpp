@@ -5,9 +5,9 @@
 #include <string>
 
 #include "platform/plat/text.h"
-#include "toolkit/core/system_calls.h"
 #include "toolkit/report/console.h"
 #include "toolkit/report/switches.h"
+#include "toolkit/runtime/system_calls.h"
 #include "toolkit/services/open_key.h"
 
 namespace {

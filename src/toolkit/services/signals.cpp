@@ -6,10 +6,10 @@
 
 #include "platform/win/process.h"
 #include "platform/win/thread.h"
-#include "toolkit/core/exit.h"
 #include "toolkit/memory/array.h"
 #include "toolkit/report/console.h"
 #include "toolkit/report/errors.h"
+#include "toolkit/report/exit.h"
 #include "toolkit/runtime/streams.h"
 
 namespace {

@@ -8,8 +8,8 @@
 
 #include "platform/plat/ascii.h"
 #include "toolkit/core/lasting.h"
-#include "toolkit/report/named_functions.h"
 #include "toolkit/runtime/table.h"
+#include "toolkit/services/named_functions.h"
 
 // These values can be changed in the finished library file. The marks "$#..." at their start make
 // them easy to find, and the arrays have room for longer values.

@@ -10,8 +10,8 @@
 #include <string_view>
 #include <vector>
 
-#include "toolkit/core/time.h"
 #include "toolkit/strings/string.h"
+#include "toolkit/time/time.h"
 
 class btkMemFS;
 class btkMemDir;

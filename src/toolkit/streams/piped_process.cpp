@@ -4,8 +4,8 @@
 #include <utility>
 
 #include "platform/win/handle.h"
-#include "toolkit/core/environment.h"
 #include "toolkit/processes/primitives.h"
+#include "toolkit/services/environment.h"
 
 namespace {
 

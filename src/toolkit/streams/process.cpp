@@ -7,6 +7,7 @@
 #include "platform/win/process.h"
 #include "toolkit/paths/file_operations.h"
 #include "toolkit/processes/primitives.h"
+#include "toolkit/sandbox/controller.h"
 #include "toolkit/streams/file.h"
 
 btkProcess::DefaultStream btkProcess::StdStream;
@@ -31,15 +32,20 @@ uint32_t creationOf(uint32_t flags) {
 
 bool beganAfter(win::Handle process, const btkTime& time) {
   constexpr int64_t kTicks = 10000000, kRounding = 2;  // ticks in a second; tolerance in seconds
-  win::FileTime start;                                 // counted from the start of the machine
-  timespec upTime;
-  if (!win::GetProcessStart(process, &start) || clock_gettime(CLOCK_BOOTTIME, &upTime) != 0) {
-    return false;
-  }
-  const auto ticks = static_cast<int64_t>(uint64_t{start.high} << 32 | start.low);
-  btkTime now;
-  const int64_t began = btk_time_now(&now)->seconds - upTime.tv_sec + ticks / kTicks;
-  return began > time.seconds + kRounding;
+  bool isLater = false;
+  const auto ask = [&] {
+    win::FileTime start;  // counted from the start of the machine
+    timespec upTime;
+    if (!win::GetProcessStart(process, &start) || clock_gettime(CLOCK_BOOTTIME, &upTime) != 0) {
+      return;
+    }
+    const auto ticks = static_cast<int64_t>(uint64_t{start.high} << 32 | start.low);
+    btkTime now;
+    const int64_t began = btk_time_now(&now)->seconds - upTime.tv_sec + ticks / kTicks;
+    isLater = began > time.seconds + kRounding;
+  };
+  btkSbCall("began_after", ask, [&](btkSbRecord& record) { record.tag(isLater); });
+  return isLater;
 }
 
 }  // namespace

@@ -3,9 +3,10 @@
 #include <algorithm>
 #include <string>
 
-#include "toolkit/runtime/classes.h"
+#include "platform/plat/wildcards.h"
 #include "toolkit/strings/any_text.h"
 #include "toolkit/strings/words.h"
+#include "toolkit/unicode/classes.h"
 
 namespace {
 
@@ -43,33 +44,6 @@ bool replaceUnit(Unit* text, Unit from, Unit to) {
     isFound = true;
   }
   return isFound;
-}
-
-// If a character doesn't match, the last '*' takes one more character, and the comparison continues
-// from there.
-template <class Unit>
-bool matches(const Unit* text, const Unit* pattern) {
-  const Unit* starText = nullptr;
-  const Unit* starPattern = nullptr;
-  while (*text) {
-    if (*pattern == '*') {
-      starText = text;
-      starPattern = ++pattern;
-    } else if (*pattern == '?') {
-      text += btkCharLen(text);
-      pattern++;
-    } else if (*pattern == *text) {
-      text++;
-      pattern++;
-    } else if (starPattern) {
-      text = starText += btkCharLen(starText);
-      pattern = starPattern;
-    } else {
-      return false;
-    }
-  }
-  while (*pattern == '*') pattern++;
-  return !*pattern;
 }
 
 }  // namespace
@@ -121,8 +95,12 @@ bool btk_wcs_replace_char(char16_t* text, char16_t from, char16_t to) {
 
 // ---- Comparing
 
-bool btk_str_match(const char* text, const char* pattern) { return matches(text, pattern); }
-bool btk_wcs_match(const char16_t* text, const char16_t* pattern) { return matches(text, pattern); }
+bool btk_str_match(const char* text, const char* pattern) {
+  return plat::MatchWildcards(std::string_view(pattern), std::string_view(text));
+}
+bool btk_wcs_match(const char16_t* text, const char16_t* pattern) {
+  return plat::MatchWildcards(std::u16string_view(pattern), std::u16string_view(text));
+}
 
 int btk_str_icompare(const char* a, const char* b, int count) {
   const auto lower = [&](const char* text) {

@@ -13,7 +13,7 @@
 #include <utility>
 #include <vector>
 
-#include "toolkit/core/text_mode.h"
+#include "toolkit/runtime/text_mode.h"
 #include "toolkit/runtime/text_slots.h"
 #include "toolkit/text/copies.h"
 #include "toolkit/unicode/escape_run.h"

@@ -7,11 +7,11 @@
 #include <string>
 #include <utility>
 
-#include "toolkit/text/ascii.h"
 #include "toolkit/text/code_page.h"
 #include "toolkit/text/copies.h"
 #include "toolkit/text/language.h"
 #include "toolkit/text/legacy.h"
+#include "toolkit/unicode/ascii.h"
 #include "toolkit/unicode/callbacks.h"
 
 namespace {

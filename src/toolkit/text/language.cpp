@@ -9,11 +9,11 @@
 #include "platform/plat/ascii.h"
 #include "platform/plat/env.h"
 #include "toolkit/core/cleanup.h"
-#include "toolkit/core/text_mode.h"
+#include "toolkit/core/statics_in_use.h"
 #include "toolkit/report/console.h"
 #include "toolkit/report/errors.h"
+#include "toolkit/runtime/text_mode.h"
 #include "toolkit/text/languages.h"
-#include "toolkit/threads/library.h"
 
 namespace {
 

@@ -14,7 +14,7 @@
 #include "platform/plat/env.h"
 #include "platform/plat/text.h"
 #include "toolkit/core/cleanup.h"
-#include "toolkit/core/text_mode.h"
+#include "toolkit/runtime/text_mode.h"
 #include "toolkit/text/language.h"
 #include "toolkit/unicode/converters.h"
 #include "toolkit/unicode/encodings.h"
@@ -92,7 +92,7 @@ struct Session {
   char isoCode[ULOC_LANG_CAPACITY];
   char locale[ULOC_FULLNAME_CAPACITY];
 };
-constinit std::atomic<const Session*> current{nullptr};
+constinit std::atomic<const Session*> switchedSession{nullptr};
 
 void setLocale(Session* session, const std::string& isoCode, const std::string& locale) {
   snprintf(session->isoCode, sizeof(session->isoCode), "%s", isoCode.c_str());
@@ -267,7 +267,7 @@ Session findSession() {
 
 const Session& session() {
   static const Session first = findSession();
-  const Session* switched = current;
+  const Session* switched = switchedSession;
   return switched ? *switched : first;
 }
 
@@ -275,7 +275,7 @@ btkStatus use(const Session& next) {
   session();  // reads the environment first, before it changes
   const Session* record = keep(next);
   if (!record) return BTK_E_NO_MEMORY;
-  current = record;
+  switchedSession = record;
   return BTK_E_OK;
 }
 

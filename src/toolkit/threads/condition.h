@@ -15,8 +15,8 @@
 
 #include <utility>
 
-#include "toolkit/core/time.h"
 #include "toolkit/threads/mutex.h"
+#include "toolkit/time/time.h"
 
 class thrCondition : public thrMutex {
  public:

@@ -1,5 +1,6 @@
-// Growing arrays of plain records, which are moved as bytes: dsXArray, and its read-only base
-// classes. Memory comes from btk_malloc, so an array must not exist longer than the toolkit.
+// Arrays that grow (dsXArray), and their read-only base classes. The elements are simple structs,
+// which are copied as bytes. Memory comes from btk_malloc, so an array must not exist longer than
+// the toolkit.
 #pragma once
 
 #include <cassert>
@@ -25,8 +26,8 @@ class dsDataCollection {
   bool IsEmpty() const { return Count() == 0; }
 };
 
-// Base class for collections with keys. No collection here has keys, so each function calls
-// btk_abort and returns false.
+// Base class for collections in which elements are found by keys. No collection in this file
+// supports keys, so each of these functions calls btk_abort and returns false.
 template <class T, class K>
 class dsDataMap : public dsDataCollection<T> {
  public:
@@ -66,7 +67,7 @@ class dsArray : public dsDataMap<T, uint32_t> {
   std::unique_ptr<dsBaseIter<T>> CreateIter() const;  // starts at the first element
 };
 
-// An iterator that remains valid while the array grows.
+// An iterator over the elements of an array. The iterator remains valid while the array grows.
 template <class T>
 class dsArrayIter : public dsBaseIter<T> {
  public:
@@ -99,12 +100,13 @@ class dsStraightArray : public dsArray<T> {
   }
 };
 
-// Functions that change the size return false when out of memory, and then change nothing.
+// An array that grows. Functions that change its size return false when there isn't enough memory,
+// and then change nothing.
 template <class T>
 class dsXArray final : public dsStraightArray<T> {
  public:
-  // Memory is allocated for a multiple of `step` elements. It is only released early if `shrinks`
-  // is true.
+  // Creates an empty array. Memory is allocated for a multiple of `step` elements. If `shrinks` is
+  // true, memory that isn't needed any more is released at once, otherwise only with the array.
   explicit dsXArray(uint32_t step = 1, bool shrinks = false)
       : shrinks_(shrinks), step_(step == 0 ? 1 : step) {}
   ~dsXArray() override { btk_free(data_); }
@@ -122,7 +124,8 @@ class dsXArray final : public dsStraightArray<T> {
 
   bool Append(T element) { return Insert(count_, 1, &element); }
 
-  // `elements` must not point into this array.
+  // Inserts `count` elements before the one at `index`. `elements` must not point into this array.
+  // Returns false, and changes nothing, if there isn't enough memory.
   bool Insert(uint32_t index, uint32_t count, const T* elements) {
     assert(index <= count_);
     const uint32_t behind = count_ - index;
@@ -133,13 +136,17 @@ class dsXArray final : public dsStraightArray<T> {
     return true;
   }
 
-  // `removed` gets the removed elements, and may be null.
+  // Removes `count` elements from `index` on. They are copied to `removed`, unless that is null.
+  // Returns false if the memory for the array couldn't be made smaller; the array then keeps its
+  // length, and its last `count` elements are invalid.
   bool Remove(uint32_t index, uint32_t count, T* removed = nullptr) {
     assert(index <= count_ && count <= count_ - index);
     if (count == 0) return true;
     if (removed) move(removed, data_ + index, count);
     move(data_ + index, data_ + index + count, count_ - index - count);
-    return Resize(count_ - count);
+    // If the memory can't be made smaller, the array only keeps more than it needs.
+    if (!Resize(count_ - count)) count_ -= count;
+    return true;
   }
 
  private:

@@ -8,7 +8,7 @@
 // mutexes that the forking thread had locked.
 #pragma once
 
-#include "toolkit/core/lock.h"
+#include "toolkit/locks/lock.h"
 #include "toolkit/threads/library.h"
 
 class thrMutex : public thrBaseObject {

@@ -3,8 +3,8 @@
 #pragma once
 
 #include "platform/win/types.h"
-#include "toolkit/core/time.h"
 #include "toolkit/threads/library.h"
+#include "toolkit/time/time.h"
 
 class thrSemaphore : public thrBaseObject {
  public:

@@ -15,7 +15,7 @@
 #include "platform/win/wait.h"
 #include "toolkit/core/hooks.h"
 #include "toolkit/core/thread_context.h"
-#include "toolkit/machine/trace_log.h"
+#include "toolkit/processes/trace_log.h"
 #include "toolkit/sandbox/controller.h"
 #include "toolkit/threads/local.h"
 #include "toolkit/threads/mutex.h"

@@ -20,7 +20,7 @@
 #include <utility>
 
 #include "toolkit/core/list.h"
-#include "toolkit/core/win_handle.h"
+#include "toolkit/locks/win_handle.h"
 #include "toolkit/threads/library.h"
 
 struct thrStartupInfo;

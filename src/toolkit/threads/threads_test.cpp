@@ -15,13 +15,13 @@
 #include "toolkit/core/cleanup.h"
 #include "toolkit/core/hooks.h"
 #include "toolkit/core/thread_context.h"
-#include "toolkit/services/clocks.h"
 #include "toolkit/test_child.h"
 #include "toolkit/threads/local.h"
 #include "toolkit/threads/mutex.h"
 #include "toolkit/threads/semaphore.h"
 #include "toolkit/threads/test_thread.h"
 #include "toolkit/threads/trap.h"
+#include "toolkit/time/clocks.h"
 
 namespace {
 
@@ -327,25 +327,6 @@ TEST(ThreadsAlone, AModuleUnloadsAfterItsThreads) {
     dlclose(module);
     EXPECT_FALSE(dlopen(THREADS_GUEST, RTLD_NOW | RTLD_NOLOAD));
   }
-}
-
-TEST(StaticsInUse, AreCounted) {
-  thrMTSafeStaticsSet set;
-  set.AddToMTSafeSet("a");
-  set.AddToMTSafeSet("a");
-  EXPECT_TRUE(set.RemoveFromMTSafeSet("a"));
-  EXPECT_TRUE(set.IsInMTSafeSet("a"));
-  EXPECT_TRUE(set.RemoveFromMTSafeSet("a"));
-  EXPECT_FALSE(set.AbortIfInMTSafeSet("a"));
-  testing::internal::CaptureStdout();
-  EXPECT_FALSE(set.RemoveFromMTSafeSet("a"));
-  EXPECT_EQ(testing::internal::GetCapturedStdout(),
-            "thrMTSafeStaticsSet::RemoveFromMTSafeSet: WARNING: a is not in Lock Set!\n");
-  testing::internal::CaptureStdout();
-  thrMTSafeStaticsSet().AddToMTSafeSet("b");  // destroyed at once
-  EXPECT_EQ(testing::internal::GetCapturedStdout(),
-            "thrMTSafeStaticsSet::~thrMTSafeStaticsSet: WARNING:\n"
-            "\tstatic variable b is still in the lock set, count=1\n");
 }
 
 }  // namespace

@@ -2,7 +2,6 @@
 
 #include <string>
 
-#include "toolkit/threads/system_layer.h"
 #include "toolkit/threads/trace.h"
 #include "toolkit/threads/trap.h"
 
@@ -107,27 +106,6 @@ TEST(Trace, TextsGoOutInOnePiece) {
   EXPECT_EQ(log, "[x-120.51ff][][more]");
   btk_trace_set_channel(2, sink);  // a channel that was switched off remains off after the shutdown
   btk_trace_shutdown();
-}
-
-TEST(SystemLayer, EndsWithItsLastStop) {
-  EXPECT_EQ(btk_oslayer_start(), 0);
-  EXPECT_EQ(btk_oslayer_start(), 0);
-  btk_oslayer_stop();
-  EXPECT_EQ(btk_oslayer_start_passthrough(&log), &log);
-  btk_oslayer_stop();
-  btk_oslayer_stop();
-}
-
-TEST(SystemLayer, TheClockCanBeReplaced) {
-  btkTimeVal now;
-  btk_gettimeofday(&now);
-  EXPECT_LE(btkTimeVal::Now().seconds - now.seconds, 1);
-  btk_clock_filetime = [] { return uint64_t{116444736000000000 + 10000015}; };
-  btk_gettimeofday(&now);
-  btk_gettimeofday(nullptr);
-  btk_clock_filetime = btk_clock_system;
-  EXPECT_EQ(now.seconds, 1);
-  EXPECT_EQ(now.microseconds, 1);
 }
 
 }  // namespace

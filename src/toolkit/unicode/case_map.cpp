@@ -7,8 +7,8 @@
 #include <string>
 #include <string_view>
 
-#include "toolkit/runtime/classes.h"
 #include "toolkit/text/languages.h"
+#include "toolkit/unicode/classes.h"
 #include "toolkit/unicode/text_target.h"
 
 namespace {

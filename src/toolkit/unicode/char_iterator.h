@@ -1,7 +1,7 @@
 // Lets ICU's services read UTF-32 text through its CharacterIterator. Indices count characters.
 //
-// Don't use this with ICU's break iterators, which count UTF-16 units; break_iterator.h is for
-// them.
+// Don't use this with ICU's break iterators, which count UTF-16 units;
+// text/break_iterator.h is for them.
 #pragma once
 
 #include <unicode/chariter.h>

@@ -1,5 +1,5 @@
 // Converts one character between two open converters, for code that processes text character by
-// character. one_character.h does the same for encodings.
+// character. text/one_character.h does the same for encodings.
 #pragma once
 
 #include <unicode/ucnv.h>

@@ -6,7 +6,7 @@
 #include <algorithm>
 #include <cstring>
 
-#include "toolkit/runtime/classes.h"
+#include "toolkit/unicode/classes.h"
 #include "toolkit/unicode/escape_run.h"
 #include "toolkit/unicode/utf_inline.h"
 

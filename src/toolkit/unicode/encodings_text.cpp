@@ -12,7 +12,7 @@ namespace {
 // ---- Where the converted text goes. If `to` is null, the text is only measured
 
 template <class Unit>
-struct Buffer {
+struct Output {
   Unit* to;
   size_t room;
   size_t* length;
@@ -26,7 +26,7 @@ struct Block {
 
 // Defines the function transcode for buffers and for new texts.
 #define TRANSCODE(bufferName, blockName, To, From)                                 \
-  btkStatus transcode(const Buffer<To>& target, const From* from, int64_t count) { \
+  btkStatus transcode(const Output<To>& target, const From* from, int64_t count) { \
     return bufferName(target.to, target.room, target.length, from, count);         \
   }                                                                                \
   btkStatus transcode(const Block<To>& target, const From* from, int64_t count) {  \
@@ -39,13 +39,13 @@ TRANSCODE(utf8_to_u32_buf_builtin, utf8_to_u32_alloc_builtin, char32_t, char)
 TRANSCODE(wcs_to_utf8_builtin, wcs_to_utf8_alloc_builtin, char, char16_t)
 TRANSCODE(wcs_to_u32_buf_builtin, wcs_to_u32_alloc_builtin, char32_t, char16_t)
 TRANSCODE(u32_to_utf8_buf_builtin, u32_to_utf8_alloc_builtin, char, char32_t)
-btkStatus transcode(const Buffer<char16_t>& target, const char32_t* from, int64_t count) {
+btkStatus transcode(const Output<char16_t>& target, const char32_t* from, int64_t count) {
   return u32_to_wcs_buf_builtin(target.to, target.room, target.length, from, count);
 }
 
 // Converts the whole text with `codec` and adds a terminating zero of `zeros` units.
 template <class To, class From>
-btkStatus put(const Buffer<To>& target, btkCodec<To, From>* codec, const From* from,
+btkStatus put(const Output<To>& target, btkCodec<To, From>* codec, const From* from,
               const From* end, size_t zeros) {
   size_t length = 0;
   UErrorCode error;
@@ -78,7 +78,7 @@ btkStatus put(const Buffer<To>& target, btkCodec<To, From>* codec, const From* f
 template <class To, class From>
 btkStatus put(const Block<To>& target, btkCodec<To, From>* codec, const From* from, const From* end,
               size_t zeros) {
-  if (!target.to) return put(Buffer<To>{nullptr, 0, target.length}, codec, from, end, zeros);
+  if (!target.to) return put(Output<To>{nullptr, 0, target.length}, codec, from, end, zeros);
   if (!from) return transcode(target, static_cast<const To*>(nullptr), 0);
   btkChunkBuf<To> text;
   UErrorCode error;
@@ -138,7 +138,7 @@ struct Pivot {
   Pivot(const void* from, size_t most, const Read& read) {
     if (!from) return;
     units = static_cast<char16_t*>(btk_alloc((most + 1) * sizeof(char16_t)));
-    status = units ? read(Buffer<char16_t>{units, most + 1, &length}) : BTK_E_NO_MEMORY;
+    status = units ? read(Output<char16_t>{units, most + 1, &length}) : BTK_E_NO_MEMORY;
   }
   ~Pivot() { btk_dealloc(units); }
   Pivot(const Pivot&) = delete;
@@ -151,7 +151,7 @@ struct Pivot {
 // Returns how much of a text needs to be converted to fill the target. The longest characters are
 // escapes, so that is one escape more than there is room for.
 template <class To>
-int64_t usefulCount(const Buffer<To>& target, int64_t count) {
+int64_t usefulCount(const Output<To>& target, int64_t count) {
   constexpr uint64_t kMost = BTK_ESCAPE_LENGTH;
   if (!target.to || target.room >= INT64_MAX / kMost) return count;
   return static_cast<int64_t>(std::min(static_cast<uint64_t>(count), kMost * (target.room + 1)));
@@ -198,7 +198,7 @@ btkStatus readNarrow(const Target<Unit>& target, const char* from, int64_t count
   }
   if (!row->is_stateful) count = usefulCount(target, count);
   const size_t bytes = from ? endOf(from, count, row->unit_size) - from : 0;
-  Pivot wide(from, bytes, [&](const Buffer<char16_t>& units) {
+  Pivot wide(from, bytes, [&](const Output<char16_t>& units) {
     return readNarrow(units, from, bytes, number, hasEscapes && !row->is_stateful);
   });
   if (row->is_stateful && hasEscapes && wide.units) {
@@ -226,7 +226,7 @@ btkStatus writeNarrow(const Target<char>& target, const Unit* from, int64_t coun
     // The most UTF-16 units that a unit of the text becomes.
     constexpr size_t kMostUnits = sizeof(Unit) / 2 + 1;
     const Pivot wide(from, kMostUnits * length,
-                     [&](const Buffer<char16_t>& units) { return transcode(units, from, length); });
+                     [&](const Output<char16_t>& units) { return transcode(units, from, length); });
     const btkStatus written =
         writeNarrow(target, wide.units, wide.length, number, substitute, isLossy, hasEscapes);
     return written == BTK_E_OK ? wide.status : written;
@@ -248,7 +248,7 @@ btkStatus rewriteNarrow(const Target<char>& target, int32_t targetEncoding, cons
   const btkEncodingRow* const source = btk_encoding_row(sourceEncoding);
   if (!source->is_stateful) count = usefulCount(target, count);
   const size_t bytes = from ? endOf(from, count, source->unit_size) - from : 0;
-  const Pivot wide(from, bytes, [&](const Buffer<char16_t>& units) {
+  const Pivot wide(from, bytes, [&](const Output<char16_t>& units) {
     return readNarrow(units, from, bytes, sourceEncoding,
                       btk_encoding_row(targetEncoding)->is_unicode);
   });
@@ -265,7 +265,7 @@ btkStatus rewriteNarrow(const Target<char>& target, int32_t targetEncoding, cons
 #define FROM_NARROW(form, Unit)                                                                    \
   btkStatus mbs_to_##form##_enc_buf(Unit* to, size_t room, size_t* length, const char* from,       \
                                     int64_t count, int32_t encoding) {                             \
-    return readNarrow(Buffer<Unit>{to, room, length}, from, count, encoding);                      \
+    return readNarrow(Output<Unit>{to, room, length}, from, count, encoding);                      \
   }                                                                                                \
   btkStatus mbs_to_##form##_enc_alloc(Unit** to, size_t* length, const char* from, int64_t count,  \
                                       int32_t encoding) {                                          \
@@ -293,7 +293,7 @@ FROM_NARROW(u8, char)
   btkStatus form##_to_mbs_enc_buf(char* to, size_t room, size_t* length, int32_t encoding,         \
                                   const Unit* from, int64_t count, uint32_t substitute,            \
                                   int32_t* isLossy) {                                              \
-    return writeNarrow(Buffer<char>{to, room, length}, from, count, encoding, substitute,          \
+    return writeNarrow(Output<char>{to, room, length}, from, count, encoding, substitute,          \
                        isLossy);                                                                   \
   }                                                                                                \
   btkStatus form##_to_mbs_enc_alloc(char** to, size_t* length, int32_t encoding, const Unit* from, \
@@ -325,7 +325,7 @@ TO_NARROW(u8, char)
 btkStatus mbs_to_mbs_enc_buf(char* to, size_t room, size_t* length, int32_t targetEncoding,
                              const char* from, int64_t count, int32_t sourceEncoding,
                              uint32_t substitute, int32_t* isLossy) {
-  return rewriteNarrow(Buffer<char>{to, room, length}, targetEncoding, from, count, sourceEncoding,
+  return rewriteNarrow(Output<char>{to, room, length}, targetEncoding, from, count, sourceEncoding,
                        substitute, isLossy);
 }
 

@@ -8,7 +8,7 @@
 #include <memory>
 #include <string_view>
 
-#include "toolkit/unicode/break_iterator.h"
+#include "toolkit/text/break_iterator.h"
 #include "toolkit/unicode/case_map.h"
 #include "toolkit/unicode/characters.h"
 #include "toolkit/unicode/compare.h"

@@ -132,6 +132,27 @@ TEST_F(Contents, EverySettingShowsTheSameParts) {
   }
 }
 
+// Parts with files of their own, which a conversion of the top level alone doesn't write.
+TEST_F(Contents, LinkedFilesAreFollowedOrMissed) {
+  folder_.write("block.prt", R"({"solids": [{"id": 10, "box": [40, 30, 10]}]})");
+  folder_.write("pair.asm", R"({"components": [{"id": 41, "model": "block.prt"},
+      {"id": 42, "model": "block.prt", "at": [0, 0, 50]}]})");
+  folder_.write("frame.asm", R"({"components": [{"id": 41, "model": "pair.asm"},
+      {"id": 42, "model": "pair.asm", "at": [0, 0, 100]}]})");
+  for (const auto& [recipe, missing] : {std::pair("light.rcp", "pair.kss"),
+                                        {"oldest.rcp", "pair.ed"},
+                                        {"scenes.rcp", "pair.vdi"}}) {
+    SCOPED_TRACE(recipe);
+    const std::string options = std::string("-Dradapter/outputLink 1 -r") + recipe;
+    EXPECT_EQ(convert("frame.asm", "-d 1 " + options), 0) << errors_;
+    EXPECT_THAT(output_,
+                HasSubstr(std::string("Linked files that aren't there: ") + missing + "\n"));
+    EXPECT_EQ(convert("frame.asm", options), 0) << errors_;
+    EXPECT_THAT(output_, AllOf(HasSubstr("4         12  40 x 30 x 10  block."),
+                               HasSubstr("1 part in 4 places, 48 triangles")));
+  }
+}
+
 // The bodies of one shape can be at different places.
 TEST_F(Contents, AMergedShapeHasTheSizeOfTheWhole) {
   folder_.write("block.prt", R"({"solids": [{"id": 10, "box": [40, 30, 10]}]})");
@@ -195,6 +216,18 @@ TEST_F(Contents, AResultStaysOneWhenTheHostIsEndedBehindIt) {
             1);
   EXPECT_EQ(errors_,
             "odd\nThe run didn't come to its end, but its result is there: " + name + "\n");
+}
+
+// The files of an earlier conversion are replaced before the program runs.
+TEST_F(Contents, AJobThatFailsBehindItsResultTellsOfIt) {
+  folder_.write("block.prt", R"({"solids": [{"id": 10, "box": [40, 30, 10]}]})");
+  EXPECT_EQ(convert("block.prt", "-Dradapter/externalProcessPost /bin/false"), 1);
+  EXPECT_THAT(errors_,
+              HasSubstr("The job failed after it had written its files, so these are there: " +
+                        folder_.path + "out/block.kss\n"));
+  EXPECT_EQ(
+      convert("block.prt", "-Dradapter/outputKsz 1 -Dradapter/externalProcessPost /bin/false"), 1);
+  EXPECT_THAT(errors_, HasSubstr("The model wasn't converted\n"));
 }
 
 TEST_F(Contents, ARefusedModelComesWithTheReason) {

@@ -85,6 +85,14 @@ uint64_t sizeOnDisk(const fs::path& file) {
   return error ? 0 : size;
 }
 
+// Returns the first few names, separated by commas.
+std::string namesOf(const std::vector<std::string>& files) {
+  constexpr size_t kShown = 5;
+  std::string names;
+  for (size_t i = 0; i < files.size() && i < kShown; i++) names += (i > 0 ? ", " : "") + files[i];
+  return files.size() > kShown ? names + ", ..." : names;
+}
+
 // Maps the names that structure files use to files. Scenes refer to their shapes without the
 // extension.
 std::map<std::string, std::string> indexFiles(const std::set<std::string>& files) {
@@ -138,10 +146,17 @@ class Listing {
     return paths;
   }
 
+  bool isComplete() const { return product_.missing.empty(); }
+
   // `ending` is appended to the line with the totals.
   void print(const std::string& ending) const {
     printf("%s\n", name_.c_str());
     if (rows_.size() > 1) printTable(rows_);
+    if (!isComplete()) {
+      printf("Linked files that aren't there: %s\n", namesOf(product_.missing).c_str());
+    } else if (rows_.size() == 1) {
+      printf("Datums, quilts and annotations are only written if the recipe asks for them\n");
+    }
     uint64_t bytes = 0;
     for (const fs::path& file : files()) bytes += sizeOnDisk(file);
     // In a longer table, the name has scrolled off the screen. So it is repeated with the totals.
@@ -191,7 +206,8 @@ class Listing {
   std::string totals() const {
     const uint64_t parts = rows_.size() - 1 - drawings_;
     std::string text = drawings_ > 0 ? counted(drawings_, "drawing") : "";
-    if (parts == 0) return text.empty() ? "Nothing to see" : text;
+    if (parts == 0 && text.empty()) return isComplete() ? "Nothing to see" : "No part of its own";
+    if (parts == 0) return text;
     if (!text.empty()) text += ", ";
     text += counted(parts, "part") + " in " + counted(places_, "place");
     return triangles_ ? text + ", " + counted(*triangles_, "triangle") : text;
@@ -221,11 +237,12 @@ Listing listPackage(const fs::path& name) {
   throw std::runtime_error(name.string() + " has no structure file");
 }
 
-// Reads a structure file or package. Another job may be replacing its files at the same time, so a
-// failure is only reported if it persists.
+// Reads a structure file or package. Another job may be replacing its files at the same time, so
+// failures and missing files are only reported if they persist.
 std::optional<Listing> readListing(const fs::path& name, int tries = 3) {
   try {
-    return name.extension() == ".ksz" ? listPackage(name) : Listing(name, name);
+    Listing listing = name.extension() == ".ksz" ? listPackage(name) : Listing(name, name);
+    if (listing.isComplete() || tries == 1) return listing;
   } catch (const std::runtime_error& error) {
     if (tries == 1) {
       fprintf(stderr, "%s\n", error.what());
@@ -236,7 +253,7 @@ std::optional<Listing> readListing(const fs::path& name, int tries = 3) {
   return readListing(name, tries - 1);
 }
 
-// Prints the contents of one file. Returns false if a file is missing or damaged.
+// Prints the contents of one file. Returns false if it is missing, or if any file is damaged.
 bool list(const fs::path& name) {
   const std::optional<Listing> listing = readListing(name);
   if (listing) listing->print("");
@@ -325,14 +342,9 @@ class Others {
       }
     }
     if (files.empty()) return;
-    constexpr size_t kShown = 5;
-    std::string names;
-    size_t shown = 0;
-    for (const fs::path& file : files) {
-      if (shown++ < kShown) names += file.filename().string() + ", ";
-    }
-    if (files.size() > kShown) names += "..., ";
-    printf("Also written: %s%s\n", names.c_str(), filesAndSize(files).c_str());
+    std::vector<std::string> names;
+    for (const fs::path& file : files) names.push_back(file.filename());
+    printf("Also written: %s, %s\n", namesOf(names).c_str(), filesAndSize(files).c_str());
   }
 
   const fs::path folder_;
@@ -349,7 +361,10 @@ bool listRun(char** host) {
   const Run run = *host ? followHost(host) : followRun(STDIN_FILENO);
   const std::chrono::duration<double> time = std::chrono::steady_clock::now() - start;
   if (run.status != 0) {
-    if (isWrittenSince(run.output, begin)) {
+    if (run.failedAfterwards) {
+      fprintf(stderr, "The job failed after it had written its files, so these are there: %s\n",
+              run.output.c_str());
+    } else if (isWrittenSince(run.output, begin)) {
       fprintf(stderr, "The run didn't come to its end, but its result is there: %s\n",
               run.output.c_str());
     } else {

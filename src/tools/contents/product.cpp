@@ -364,8 +364,25 @@ class ShapeReader {
   bool isAnnotation_ = false;
 };
 
+// Converts names to UTF-8. Files for other viewers may have the character set of their system.
+Components inUtf8(Components components) {
+  for (Component& component : components) {
+    std::string name;
+    if (!plat::IsUtf8(component.name) && plat::FromCodePage("CP1252", component.name, &name)) {
+      component.name = name;
+    }
+  }
+  return components;
+}
+
+Components readComponents(const std::string& file) {
+  if (file.starts_with("KS-KSS")) return readBinary(file);
+  if (file.starts_with("C 1 0")) return inUtf8(readRecords(file));
+  return file.starts_with("KVR-VDI") ? inUtf8(readScene(file)) : readXml(file);
+}
+
 // Joins a structure file with all files linked to it. A component that only refers to another file
-// is replaced by the last component of that file.
+// is replaced by the last component of that file, or by an empty one if the file doesn't exist.
 class Gatherer {
  public:
   explicit Gatherer(fs::path folder) : folder_(std::move(folder)) {}
@@ -386,11 +403,14 @@ class Gatherer {
       if (known->second == UNFINISHED) throw std::runtime_error(name + " is linked to itself");
       return known->second;
     }
+    if (!product_.files.empty() && !fs::exists(folder_ / name)) {
+      product_.missing.push_back(name);
+      product_.components.emplace_back();
+      return roots_[name] = static_cast<uint32_t>(product_.components.size()) - 1;
+    }
     product_.files.push_back(name);
-    Components components = namingFile(folder_ / name, [&] {
-      const std::string file = readFile(folder_ / name);
-      return file.starts_with("KS-KSS") ? readBinary(file) : readXml(file);
-    });
+    Components components =
+        namingFile(folder_ / name, [&] { return readComponents(readFile(folder_ / name)); });
     if (components.empty()) throw std::runtime_error(name + " has no component");
     std::vector<uint32_t> places;
     for (Component& component : components) {
@@ -425,30 +445,12 @@ class Gatherer {
   std::map<std::string, uint32_t> roots_;
 };
 
-// Converts names to UTF-8. Files for other viewers may have the character set of their system.
-Components inUtf8(Components components) {
-  for (Component& component : components) {
-    std::string name;
-    if (!plat::IsUtf8(component.name) && plat::FromCodePage("CP1252", component.name, &name)) {
-      component.name = name;
-    }
-  }
-  return components;
-}
-
 }  // namespace
 
 Product readProduct(const fs::path& structure) {
-  const std::string name = structure.filename();
-  const std::string file = namingFile(structure, [&] { return readFile(structure); });
-  if (file.starts_with("C 1 0")) {
-    return {namingFile(structure, [&] { return joinOccurrences(inUtf8(readRecords(file))); }),
-            {name}};
-  }
-  if (!file.starts_with("KVR-VDI")) return Gatherer(structure.parent_path()).gather(name);
-  Components components = namingFile(structure, [&] { return readScene(file); });
-  countPlaces(&components);
-  return {joinOccurrences(inUtf8(components)), {name}};
+  Product product = Gatherer(structure.parent_path()).gather(structure.filename());
+  if (structure.extension() != ".kss") product.components = joinOccurrences(product.components);
+  return product;
 }
 
 ShapeFacts readRecordedShape(std::string_view file) {

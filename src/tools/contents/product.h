@@ -27,15 +27,16 @@ struct Component {
   uint64_t places = 0;                // how often it occurs in the whole product
 };
 
+// All file names are relative to the folder of the first structure file.
 struct Product {
-  std::vector<Component> components;  // file names are relative to the first structure file
-  std::vector<std::string>
-      files;  // the structure files, beginning with the one that was read first
+  std::vector<Component> components;
+  std::vector<std::string> files;    // the structure files; the one that was asked for comes first
+  std::vector<std::string> missing;  // linked structure files that don't exist
 };
 
-// Reads a structure file (.kss) with all files linked to it, a scene (.vdi) or a structure file for
-// the oldest viewers (.ed). For a .kss file, children come before the components that contain them,
-// and the product itself comes last. For the other formats, only components with shapes are
+// Reads a structure file (.kss), a scene (.vdi) or a structure file for the oldest viewers (.ed),
+// with all files linked to it. For a .kss file, children come before the components that contain
+// them, and the product itself comes last. For the other formats, only components with shapes are
 // returned.
 Product readProduct(const std::filesystem::path& structure);
 

@@ -88,10 +88,14 @@ class Follower {
   }
 
   void endLine() {
-    constexpr std::string_view kOutput = "Output file: ", kStatus = "exit status ";
+    constexpr std::string_view kOutput = "Output file: ", kStatus = "exit status ",
+                               kOutputOfFailed = "Output file of the failed job: ";
     const std::string_view line = withoutStamp(line_);
     if (line.starts_with(kOutput)) {
       run_.output = line.substr(kOutput.size());
+    } else if (line.starts_with(kOutputOfFailed)) {
+      run_.output = line.substr(kOutputOfFailed.size());
+      run_.failedAfterwards = true;
     } else if (line.starts_with(kStatus)) {
       run_.status = atoi(line.data() + kStatus.size());
     } else if (!line.empty() && line != "..." && !line.ends_with("COMPLETE") &&

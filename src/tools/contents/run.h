@@ -5,8 +5,9 @@
 #include <string>
 
 struct Run {
-  int status = -1;     // exit status of the host; -1 if it never ended
-  std::string output;  // main file that the job has written
+  int status = -1;                // exit status of the host; -1 if it never ended
+  std::string output;             // main file that the job has written
+  bool failedAfterwards = false;  // the job failed, but its files were already in place
   uint64_t warnings = 0;
   uint64_t errors = 0;  // each one means that something is missing in the result
 };

@@ -64,6 +64,7 @@ Components readScene(std::string_view file) {
   };
   Components components;
   std::map<std::string, uint32_t> byId;
+  std::map<std::string, uint32_t> linked;  // "lib_foot" for the scene "foot.vdi"
   std::vector<Open> open;
   int depth = 0;
   while (!file.empty()) {
@@ -71,9 +72,19 @@ Components readScene(std::string_view file) {
     if (line.starts_with("Assembly (") || line.starts_with("KeyFrames (")) {
       Open next = {{}, quoted(line, "id="), depth};
       next.component.name = quoted(line, "Name=");
-      const auto definition = byId.find("O:/" + quoted(line, "Template="));
-      if (definition != byId.end()) next.component.children.push_back(definition->second);
+      const std::string path = quoted(line, "Template=");
+      const auto definition = byId.find("O:/" + path);
+      const auto link = linked.find(path.substr(0, path.find('/')));
+      if (definition != byId.end()) {
+        next.component.children.push_back(definition->second);
+      } else if (link != linked.end()) {
+        next.component.children.push_back(link->second);
+      }
       open.push_back(std::move(next));
+    } else if (line.starts_with("UseLibrary (") && line.find("; Type=") == std::string_view::npos) {
+      const std::string file = quoted(line, "File=");
+      linked["lib_" + file.substr(file.rfind('/') + 1)] = static_cast<uint32_t>(components.size());
+      components.emplace_back().link = file + ".vdi";
     } else if (line.starts_with("Geometry {") && !open.empty()) {
       open.back().component.shape = quoted(line, "{");
     }
@@ -91,7 +102,9 @@ Components readScene(std::string_view file) {
 }
 
 Components readRecords(std::string_view file) {
-  Components components;
+  Components components;  // parents first, as in the file
+  std::vector<std::vector<size_t>> children;
+  std::map<int, size_t> byNumber;
   std::string property;
   while (!file.empty()) {
     const std::string_view line = takeLine(&file);
@@ -100,11 +113,20 @@ Components readRecords(std::string_view file) {
       start = std::min(line.find(' ', start), line.size() - 1) + 1;
     }
     const std::string text(line.substr(start));
-    if (line.starts_with("C ")) components.emplace_back().places = 1;
+    int number, parent;
+    if (line.starts_with("C ") &&
+        sscanf(std::string(line).c_str(), "C %d %d", &number, &parent) == 2) {
+      const auto owner = byNumber.find(parent);
+      if (owner != byNumber.end()) children[owner->second].push_back(components.size());
+      byNumber[number] = components.size();
+      components.emplace_back();
+      children.emplace_back();
+    }
     if (line.starts_with("N ")) property = text;
     if (components.empty()) continue;
     Component& component = components.back();
     if (line.starts_with("I ")) component.name = text;
+    if (line.starts_with("L ")) component.link = text;
     if (!line.starts_with("V ")) continue;
     std::array<float, 6> box;
     if (property == "ksSourceFileName") {
@@ -116,6 +138,12 @@ Components readRecords(std::string_view file) {
       component.box = box;
     }
   }
+  for (size_t i = 0; i < components.size(); i++) {
+    for (const size_t child : children[i]) {
+      components[i].children.push_back(static_cast<uint32_t>(components.size() - 1 - child));
+    }
+  }
+  std::reverse(components.begin(), components.end());
   return components;
 }
 

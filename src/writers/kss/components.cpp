@@ -16,7 +16,7 @@
 #include "structure/dvf/assembly/view_state.h"
 #include "structure/dvf/driver_hooks.h"
 #include "structure/dvf/file.h"
-#include "structure/dvf/names/output_files.h"
+#include "structure/dvf/names/output_place.h"
 #include "structure/dvf/source.h"
 #include "writers/kss/context.h"
 

@@ -12,7 +12,7 @@
 #include "foundation/dfu/file.h"
 #include "foundation/dpg/convert.h"
 #include "foundation/dpg/filename.h"
-#include "structure/dvf/names/output_files.h"
+#include "structure/dvf/output/writers.h"
 #include "writers/kss/context.h"
 #include "writers/kss/writer.h"
 

@@ -14,7 +14,7 @@
 #include "foundation/dpg/charset.h"
 #include "foundation/dpg/convert.h"
 #include "structure/dvf/file.h"
-#include "structure/dvf/names/output_files.h"
+#include "structure/dvf/names/output_place.h"
 #include "writers/kss/encoding.h"
 #include "writers/kss/state_file.h"
 

@@ -20,8 +20,9 @@
 #include "platform/plat/error.h"
 #include "structure/dvf/assembly/assembly.h"
 #include "structure/dvf/file.h"
+#include "structure/dvf/journal/journal.h"
 #include "structure/dvf/module.h"
-#include "structure/dvf/names/output_files.h"
+#include "structure/dvf/names/output_place.h"
 #include "structure/dvf/shapes/attribute_group.h"
 #include "writers/kss/context.h"
 

@@ -13,7 +13,7 @@
 #include "structure/dvf/assembly/overrides.h"
 #include "structure/dvf/assembly/view_state.h"
 #include "structure/dvf/assembly/viewable.h"
-#include "structure/dvf/names/output_files.h"
+#include "structure/dvf/output/writers.h"
 #include "structure/dvf/shapes/attribute_group.h"
 #include "structure/dvf/states/state.h"
 #include "structure/dvf/states/state_item.h"

@@ -15,8 +15,9 @@
 #include "platform/plat/error.h"
 #include "structure/dvf/assembly/assembly.h"
 #include "structure/dvf/file.h"
+#include "structure/dvf/journal/journal.h"
 #include "structure/dvf/module.h"
-#include "structure/dvf/names/output_files.h"
+#include "structure/dvf/names/output_place.h"
 #include "structure/dvf/shapes/shape.h"
 #include "writers/ol/context.h"
 #include "writers/ol/records/tables.h"
@@ -102,7 +103,8 @@ int dvfOlWrite(dvfFile* file, dvfAssembly* node, int mode) {
   ol::Context context;
   context.thumbnail = mode == ol::MODE_THUMBNAIL;
   if (context.thumbnail) mode = ol::thumbnailMode(file);
-  if (mode >= ol::MODE_V8) dpgWriterCharSetSet(DPG_CHARSET_UTF8);
+  // Before version 8, readers take texts for those of the language's character set.
+  dpgWriterCharSetSet(mode >= ol::MODE_V8 ? DPG_CHARSET_UTF8 : DPG_CHARSET_DEFAULT);
   context.file = file;
   context.node = node;
   context.shape = node->shape;

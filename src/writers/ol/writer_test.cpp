@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "foundation/dfu/file.h"
+#include "foundation/dpg/charset.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/string_table.h"
 #include "foundation/dpg/value.h"
@@ -474,6 +475,17 @@ TEST_F(OlTest, DatumsAsEachVersionKnowsThem) {
       EXPECT_EQ(text.find(point) != text.npos, point == c.point) << point;
     }
   }
+}
+
+TEST_F(OlTest, AnOldFileAfterANewOneHasTextsOfTheLanguage) {
+  file.outputFlags = DVF_OUTPUT_ASCII_OL;
+  dpgLanguageSet(DPG_LANGUAGE_GERMAN);
+  dpgAttrListSetFId(&node->shape->bodies->lods->containers->faces->attributes, "Tür");
+  ASSERT_EQ(dvfOlWriteV8(&file, node), 0);
+  EXPECT_NE(written().find("\"T\xC3\xBCr\""), std::string::npos) << written();
+  ASSERT_EQ(dvfOlWriteV7(&file, node), 0);
+  EXPECT_NE(written().find("\"T\xFCr\""), std::string::npos) << written();
+  dpgLanguageSet(DPG_LANGUAGE_DEFAULT);
 }
 
 TEST_F(OlTest, AFailureLeavesNoFile) {

@@ -132,7 +132,9 @@ float determinant(const float m[16]) {
 
 Placement::Placement(const dvfBody* body)
     : matrix_(isIdentity(body->transform) ? nullptr : body->transform),
-      mirror_(matrix_ && determinant(matrix_) < 0) {}
+      mirror_(matrix_ && determinant(matrix_) < 0) {
+  if (matrix_) dmMatrixInvert(inverse_, matrix_);
+}
 
 void Placement::movePoint(float point[3]) const {
   if (matrix_) dmMatrixTransformPoint(point, point, matrix_);
@@ -140,9 +142,16 @@ void Placement::movePoint(float point[3]) const {
 
 void Placement::turnNormal(float normal[3]) const {
   if (!matrix_) return;
-  dmMatrixTransformDirection(normal, normal, matrix_);
-  const float length = std::hypot(normal[0], normal[1], normal[2]);
-  for (int i = 0; length > 0 && i < 3; i++) normal[i] /= length;
+  // The transposed inverse keeps a normal perpendicular to its surface, also when the body is
+  // stretched in one direction.
+  float turned[3];
+  for (int k = 0; k < 3; k++) {
+    const float* row = inverse_ + 4 * k;
+    turned[k] = normal[0] * row[0] + normal[1] * row[1] + normal[2] * row[2];
+  }
+  const float length = std::hypot(turned[0], turned[1], turned[2]);
+  if (!(length > 0) || !std::isfinite(length)) return;  // a flattened body
+  for (int k = 0; k < 3; k++) normal[k] = turned[k] / length;
 }
 
 // ---- Vertices

@@ -89,6 +89,7 @@ class Placement {
 
  private:
   const float* matrix_;
+  float inverse_[16];  // of `matrix_`, unless that is null
   bool mirror_;
 };
 

@@ -6,7 +6,8 @@
 #include <string>
 #include <type_traits>
 
-#include "structure/dvf/names/output_files.h"
+#include "structure/dvf/journal/journal.h"
+#include "structure/dvf/names/output_place.h"
 
 struct dfuFile;
 struct dvfAssembly;

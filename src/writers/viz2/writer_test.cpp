@@ -120,6 +120,7 @@ TEST_F(Viz2, LevelsShowWhatCoversThem) {
 TEST_F(Viz2, BodiesStandWhereTheyWereMoved) {
   body->transform[0] = -1;  // a mirror, which reverses the orientation of triangles
   body->transform[12] = 5;
+  body->transform[8] = 1;  // slants what stands on the face, but not the face
   file->outputFlags |= DVF_OUTPUT_ASCII_OL;
   const std::string text = write("frame.vgf");
   EXPECT_NE(text.find("BBOX {4,0,0,5,1,0,"), std::string::npos) << text;

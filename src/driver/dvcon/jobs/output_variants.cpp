@@ -9,7 +9,7 @@
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/temporaries.h"
 #include "structure/dvf/file.h"
-#include "structure/dvf/names/output_files.h"
+#include "structure/dvf/names/output_place.h"
 #include "structure/dvf/names/safe_name.h"
 
 namespace {

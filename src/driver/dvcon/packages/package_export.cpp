@@ -17,8 +17,9 @@
 #include "platform/plat/file.h"
 #include "platform/plat/find.h"
 #include "structure/dvf/file.h"
+#include "structure/dvf/journal/journal.h"
 #include "structure/dvf/names/directory_list.h"
-#include "structure/dvf/names/output_files.h"
+#include "structure/dvf/names/output_place.h"
 #include "structure/dvf/names/safe_name.h"
 
 namespace {

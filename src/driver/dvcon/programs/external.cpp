@@ -19,7 +19,7 @@
 #include "foundation/dpg/text.h"
 #include "foundation/drcp/recipe.h"
 #include "structure/dvf/file.h"
-#include "structure/dvf/names/output_files.h"
+#include "structure/dvf/journal/journal.h"
 
 namespace {
 

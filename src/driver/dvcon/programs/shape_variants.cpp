@@ -22,7 +22,7 @@
 #include "foundation/drcp/recipe.h"
 #include "platform/plat/find.h"
 #include "structure/dvf/file.h"
-#include "structure/dvf/names/output_files.h"
+#include "structure/dvf/journal/journal.h"
 
 namespace {
 

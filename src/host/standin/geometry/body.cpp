@@ -48,7 +48,8 @@ Row readRow(JsonObject& json, const std::string& key, const nlohmann::json& valu
     const std::string place = key + "[" + std::to_string(i) + "]";
     if (value[i].is_object()) {
       JsonObject item = json.object(place, value[i]);
-      if (!hasCurve(item) || item.has("circle")) json.fail(place, "is no curve with two ends");
+      if (item.has("circle")) json.fail(place, "is a circle: it stands alone, without a list");
+      if (!hasCurve(item)) json.fail(place, "is no curve with two ends");
       given.push_back(readCurve(item));
     } else {
       try {

@@ -91,7 +91,6 @@ struct dvfAssembly {
   uint32_t appearanceFlags;  // DVF_APPEARANCE_...
   int32_t refCount;          // instances made by dvfAssemblySetAssemblyInstance
   int32_t index;             // assigned by the structure writer
-  int32_t idCounter;         // unused
   int32_t componentType;     // 2 and 3: see dvfAssemblyIsInstanceType
   uint16_t shapeIndex;       // index in a package of shapes
   uint8_t phantom;

@@ -139,12 +139,19 @@ bool recall(dvfFile* file, const std::vector<dvfAssembly*>& written, uint32_t op
   return good;
 }
 
+// Returns the coarser of two limits for the length of edges. Zero and less stand for edges of any
+// length.
+double coarserLength(double a, double b) {
+  const auto [fine, coarse] = std::minmax(a, b);
+  return fine <= 0 && coarse < DVF_LIMIT_UNSET ? fine : coarse;
+}
+
 // Sets the node's tessellation limits to the coarser of its own and those of `merged`. A limit that
 // was left to the host is unset, which is the largest number, so the result is unset as well.
 void coarsenLimits(dvfAssembly* node, const dvfAssembly* merged) {
   dvfAssemblyDetails* details = dvfAssemblyDetailsMake(node);
   const dvfAssemblyDetails& other = dvfAssemblyDetailsGet(merged);
-  details->maxEdgeLength = std::max(details->maxEdgeLength, other.maxEdgeLength);
+  details->maxEdgeLength = coarserLength(details->maxEdgeLength, other.maxEdgeLength);
   details->maxEdgeAngle = std::max(details->maxEdgeAngle, other.maxEdgeAngle);
   details->maxChordHeight = std::max(details->maxChordHeight, other.maxChordHeight);
 }
@@ -185,7 +192,8 @@ void dvfAssemblyMergeChildShapes(dvfFile* file, dvfAssembly* node, int32_t mode)
   if (!node->shape) {
     dvfAssemblyCreateShape(node);
     dvfAssemblyDetails* details = dvfAssemblyDetailsMake(node);
-    details->maxEdgeLength = details->maxEdgeAngle = details->maxChordHeight = 0;
+    details->maxEdgeLength = dvfAssemblyDetailsGet(pieces.front().owner).maxEdgeLength;
+    details->maxEdgeAngle = details->maxChordHeight = 0;
   }
   std::erase(written, node);
   std::vector<dvfAssembly*> owners = {node};

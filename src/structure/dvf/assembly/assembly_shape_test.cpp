@@ -127,6 +127,15 @@ TEST_F(dvfMerge, AShapeIsAsFineAsItsCoarsestPart) {
   EXPECT_EQ(dvfAssemblyDetailsGet(desk).maxChordHeight, coarsest);
 }
 
+TEST_F(dvfMerge, EdgesOfAnyLengthAreTheCoarsest) {
+  dvfAssembly* pen = file.addNode(desk, "pen");
+  file.addTriangle(pen, 1, 2);
+  dvfAssemblyDetailsMake(box)->maxEdgeLength = 0.1;
+  dvfAssemblyDetailsMake(pen)->maxEdgeLength = -1;
+  dvfAssemblyMergeChildShapes(file.get(), desk, 0);
+  EXPECT_EQ(dvfAssemblyDetailsGet(desk).maxEdgeLength, -1);
+}
+
 TEST_F(dvfMerge, DefinitionsStayWhileSomethingShowsThem) {
   for (const bool isShownElsewhere : {false, true}) {
     SCOPED_TRACE(isShownElsewhere);

@@ -10,7 +10,7 @@
 #include "foundation/dpg/memory.h"
 #include "structure/dvf/assembly/assembly.h"
 #include "structure/dvf/names/name_cache.h"
-#include "structure/dvf/names/output_files.h"
+#include "structure/dvf/names/output_place.h"
 #include "structure/dvf/source.h"
 #include "structure/dvf/test_job.h"
 
@@ -213,17 +213,6 @@ TEST(dvfNaming, TheSourceOutputPathKnowsItsVariables) {
     EXPECT_EQ(dvfFileSourceOutputPath(other.file), nullptr);
     EXPECT_EQ(dpgErrorGetLastCode(), 11231);
   }
-}
-
-TEST(dvfNaming, AnOutputFolderThatIsNoneHasNoLeftovers) {
-  dvfTestJob job;
-  dvfFile* file = job.open("frame.asm");
-  ASSERT_TRUE(file);
-  job.write("plain", "");
-  file->outputDirectory = (job.folder + "/plain").c_str();
-  dvfFileRecoverOutputs(file);  // creates the folder again
-  EXPECT_EQ(dvfFileStartOutput(file, DVF_OUTPUT_FILE_SHAPE, job.folder + "/plain/a.ol"), "");
-  EXPECT_THAT(dpgErrorGetLastText(), testing::HasSubstr("Not a directory"));
 }
 
 TEST(dvfNaming, ARepositoryIsWholeOrTheJobFails) {

@@ -14,10 +14,11 @@
 #include "structure/dvf/assembly/assembly.h"
 #include "structure/dvf/driver_hooks.h"
 #include "structure/dvf/file.h"
+#include "structure/dvf/journal/claims.h"
 #include "structure/dvf/module.h"
 #include "structure/dvf/names/name_cache.h"
 #include "structure/dvf/names/naming.h"
-#include "structure/dvf/names/output_files.h"
+#include "structure/dvf/names/output_place.h"
 #include "structure/dvf/output/output.h"
 
 namespace {

@@ -16,12 +16,12 @@
 #include "foundation/drcp/source.h"
 #include "structure/dvf/driver_hooks.h"
 #include "structure/dvf/file.h"
+#include "structure/dvf/journal/journal.h"
+#include "structure/dvf/journal/user_reach.h"
 #include "structure/dvf/module.h"
 #include "structure/dvf/names/directory_list.h"
 #include "structure/dvf/names/name_cache.h"
 #include "structure/dvf/names/naming.h"
-#include "structure/dvf/names/output_files.h"
-#include "structure/dvf/names/user_reach.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/text.h"
 #include "structure/dvf/file.h"
-#include "structure/dvf/names/output_files.h"
+#include "structure/dvf/journal/claims.h"
 #include "structure/dvf/output/output.h"
 #include "structure/dvf/source.h"
 

@@ -74,7 +74,7 @@ dvfAssembly* dvfAssemblyReferenceLibrary(dvfFile* file, dvfAssembly* node, int32
     definition = kind == DVF_SOURCE_MODEL ? createDefinition(file, library, source) : library;
   }
   if (node) {
-    node->instanceOf = definition;
+    node->instanceOf = definition;  // without counting it: see refCount
     dvfAssemblyKeepForMerge(node);
     if (definition == library) library->flags |= DVF_ASSEMBLY_REFERENCED;
   }

@@ -30,8 +30,9 @@
 #include "foundation/drcp/recipe.h"
 #include "platform/plat/error.h"
 #include "structure/dvf/file.h"
+#include "structure/dvf/journal/journal.h"
 #include "structure/dvf/module.h"
-#include "structure/dvf/names/output_files.h"
+#include "structure/dvf/names/output_place.h"
 #include "structure/dvf/source.h"
 
 namespace {

@@ -13,9 +13,10 @@
 #include "foundation/drcp/recipe.h"
 #include "structure/dvf/driver_hooks.h"
 #include "structure/dvf/file.h"
+#include "structure/dvf/journal/journal.h"
+#include "structure/dvf/journal/user_reach.h"
 #include "structure/dvf/module.h"
-#include "structure/dvf/names/output_files.h"
-#include "structure/dvf/names/user_reach.h"
+#include "structure/dvf/names/output_place.h"
 #include "structure/dvf/output/output.h"
 #include "structure/dvf/output/writers.h"
 

@@ -5,9 +5,17 @@
 // A null entry isn't supported yet: selecting it must fail with a message.
 #pragma once
 
+#include <string>
+#include <vector>
+
 #include "structure/dvf/file.h"
 
-struct dvfStructureContents;
+// Content of an earlier structure file, as dvfWriterTable::structureContents reads it.
+struct dvfStructureContents {
+  std::string root;  // name of the top component, which is that of the model
+  // Files of shapes and states, relative to the structure file's folder.
+  std::vector<std::string> shapes;
+};
 
 struct dvfWriterTable {
   // Writers of structure files. They return 1 on success, 0 if only this file failed, and -1 if the

@@ -18,6 +18,7 @@
 #include "toolkit/files/stream.h"
 #include "toolkit/files/streams/replacement.h"
 #include "toolkit/report/errors.h"
+#include "toolkit/runtime/table.h"
 
 namespace {
 
@@ -102,7 +103,7 @@ int32_t copyOnDisk(pfa* from, pfa* to, int32_t toChoice) {
     const bool isNext = toChoice == PFA_NEXT;
     const uint32_t flags = isNext ? uint32_t{plat::COPY_ONLY_NEW} : 0;
     const bool isCopied =
-        plat::CopyFile(pfafs_path(from).c_str(), pfafs_new_path(to).c_str(), flags);
+        btk_disk().copyFile(pfafs_path(from).c_str(), pfafs_new_path(to).c_str(), flags);
     const int error = errno;
     dir_cache_invalidate_pfa(to, false);
     if (isCopied) return PFA_E_NO_ERROR;

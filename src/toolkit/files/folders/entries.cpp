@@ -5,7 +5,7 @@
 #include "toolkit/files/names.h"
 #include "toolkit/files/names/parse.h"
 #include "toolkit/files/operations.h"
-#include "toolkit/runtime/classes.h"
+#include "toolkit/unicode/classes.h"
 
 std::u16string pfaFolded(std::u16string_view text) {
   std::u16string result(text);

@@ -7,7 +7,6 @@
 #include <string>
 #include <utility>
 
-#include "platform/plat/file.h"
 #include "platform/plat/moves.h"
 #include "platform/plat/text.h"
 #include "toolkit/codecs/compress.h"
@@ -23,12 +22,13 @@
 #include "toolkit/files/stream.h"
 #include "toolkit/files/streams/container.h"
 #include "toolkit/files/versions.h"
-#include "toolkit/machine/time_records.h"
 #include "toolkit/memory/array.h"
 #include "toolkit/memory/memmgr.h"
 #include "toolkit/names/rules.h"
 #include "toolkit/report/errors.h"
+#include "toolkit/runtime/table.h"
 #include "toolkit/text/copies.h"
+#include "toolkit/time/time_records.h"
 
 namespace {
 
@@ -223,7 +223,7 @@ static int32_t checkMove(pfa* from, pfa* to) {
 static int32_t moveByCopy(pfa* from, pfa* target) {
   const bool isLocal = target->location == PFA_STD_FILESYSTEM;
   const bool isNew = !pfa_access(target, 0);
-  plat::KeptFile old(isLocal ? pfafs_new_path(target) : "");
+  plat::KeptFile old(isLocal ? pfafs_new_path(target) : "", btk_disk());
   if (isLocal && !old.Keep()) return pfafs_status_of_errno();
   int32_t status = pfa_copy_file(false, from, PFA_AS_NAMED, target, PFA_AS_NAMED);
   if (status != 0) return status;
@@ -513,7 +513,7 @@ bool pfa_same_dir(pfa* a, pfa* b) {
   if (std::u16string_view(textOfA) == textOfB) return true;
   // Folders whose names differ only in case may both exist.
   if (a->location == PFA_STD_FILESYSTEM) {
-    return plat::SameFile(pfafs_path(&folderOfA).c_str(), pfafs_path(&folderOfB).c_str());
+    return btk_disk().areSame(pfafs_path(&folderOfA), pfafs_path(&folderOfB));
   }
   return pfaloc_call_F(a, PfaCaseSensitiveLoc) == 0 && pfaFolded(textOfA) == pfaFolded(textOfB);
 }

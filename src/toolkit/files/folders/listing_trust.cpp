@@ -7,11 +7,16 @@
 #include <atomic>
 
 #include "toolkit/report/errors.h"
+#include "toolkit/runtime/table.h"
+#include "toolkit/sandbox/flags.h"
 
 namespace {
 
 constexpr int32_t OFF = 0;
 std::atomic<int32_t> gMode = 2;
+
+// No listing is kept during a recording or replay. Otherwise the calls would depend on the clock.
+bool isOff() { return gMode == OFF || btkSbFlags(); }
 
 // Whether all changes of the disk are made by this system, unlike those of network disks.
 bool isLocal(const char* path) {
@@ -36,19 +41,19 @@ bool isTooRecent(const timespec& changed) {
 
 pfaFolderStamp nt_folder_stamp(const std::string& path) {
   struct stat info;
-  if (gMode == OFF || stat(path.c_str(), &info) != 0) return {};
+  if (isOff() || btk_disk().stat(path.c_str(), &info) != 0) return {};
   return nt_folder_stamp(path, info);
 }
 
 pfaFolderStamp nt_folder_stamp(const std::string& path, const struct stat& info) {
-  if (gMode == OFF) return {};
+  if (isOff()) return {};
   return {!isTooRecent(info.st_ctim) && isLocal(path.c_str()), info.st_dev, info.st_ino,
           info.st_ctim};
 }
 
 bool nt_directory_cache_check(const std::string& path, const pfaFolderStamp& stamp) {
   struct stat info;
-  return gMode != OFF && stamp.isVouched && stat(path.c_str(), &info) == 0 &&
+  return !isOff() && stamp.isVouched && btk_disk().stat(path.c_str(), &info) == 0 &&
          info.st_dev == stamp.device && info.st_ino == stamp.node &&
          info.st_ctim.tv_sec == stamp.changed.tv_sec &&
          info.st_ctim.tv_nsec == stamp.changed.tv_nsec;

@@ -55,8 +55,7 @@ int32_t pfafs_status_of_errno();
 
 // ---- Permissions of folders: all bits, not only whether the folder is read-only
 
-// Creates a folder with the permissions of `model`, never with more, except that its user can
-// always write into it.
+// Creates a folder that only its user can open, until the permissions are copied from `model`.
 [[nodiscard]] int32_t pfafs_make_folder_like(pfa* model, pfa* dir);
 [[nodiscard]] int32_t pfafs_copy_permissions(pfa* model, pfa* dir);
 

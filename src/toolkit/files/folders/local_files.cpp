@@ -1,37 +1,32 @@
 // Operations on files and folders by name, on the local disk.
-#include <fcntl.h>
-#include <stdio.h>
-#include <sys/stat.h>
-#include <sys/statvfs.h>
 #include <unistd.h>
 
 #include <cerrno>
 #include <fstream>
 #include <string>
 
-#include "platform/plat/file.h"
 #include "platform/plat/moves.h"
 #include "platform/plat/path.h"
 #include "platform/plat/text.h"
+#include "platform/plat/trees.h"
 #include "toolkit/files/dir_cache.h"
 #include "toolkit/files/folders/local_disk.h"
 #include "toolkit/files/location_call.h"
 #include "toolkit/files/names.h"
 #include "toolkit/files/stream.h"
-#include "toolkit/machine/time_records.h"
+#include "toolkit/runtime/table.h"
+#include "toolkit/time/time_records.h"
 
 namespace {
 
 constexpr mode_t kWritePermissions = 0222;
 
-int32_t statusOf(int result) {
-  return result == 0 ? int32_t{PFA_E_NO_ERROR} : pfafs_status_of_errno();
-}
+int32_t statusOf(bool isDone) { return isDone ? int32_t{PFA_E_NO_ERROR} : pfafs_status_of_errno(); }
 
 // ---- Changes
 
-int32_t changed(pfa* file, int result) {
-  const int32_t status = statusOf(result);
+int32_t changed(pfa* file, bool isDone) {
+  const int32_t status = statusOf(isDone);
   dir_cache_invalidate_pfa(file, true);
   return status;
 }
@@ -39,18 +34,19 @@ int32_t changed(pfa* file, int result) {
 int32_t deleteFile(pfa* file) {
   std::string path;
   if (const int32_t status = pfafs_find_own(file, &path)) return status;
-  return changed(file, unlink(path.c_str()));
+  return changed(file, btk_disk().unlink(path.c_str()) == 0);
 }
 
 // Renames a file. An existing file with the new name is replaced.
 int32_t renameFile(pfa* file, const char16_t* from, const char16_t* to) {
   std::string path;
   if (const int32_t status = pfafs_find_own(file, &path)) return status;
-  const std::string target = plat::NewPath(plat::ToUtf8(to));
+  const plat::Disk& disk = btk_disk();
+  const std::string target = disk.newPath(plat::ToUtf8(to));
   if (const int32_t status = pfafs_check_move(path, target)) return status;
-  const bool isMoved = rename(path.c_str(), target.c_str()) == 0 ||
-                       (errno == EXDEV && plat::MoveToOtherDisk(path, target, true));
-  const int32_t status = statusOf(isMoved ? 0 : -1);
+  const int32_t status =
+      statusOf(disk.rename(path.c_str(), target.c_str()) == 0 ||
+               (errno == EXDEV && plat::MoveToOtherDisk(path, target, true, disk)));
   dir_cache_invalidate_path_w(from);
   dir_cache_invalidate_path_w(to);
   return status;
@@ -59,14 +55,16 @@ int32_t renameFile(pfa* file, const char16_t* from, const char16_t* to) {
 int32_t makeFolder(pfa* dir) {
   const std::string path = pfafs_new_path(dir);
   if (path.empty()) return PFA_E_INVALID_NAME;
-  return changed(dir, mkdir(path.c_str(), 0777));
+  return changed(dir, btk_disk().mkdir(path.c_str(), 0777) == 0);
 }
 
 // Removes an empty folder. If the name is a link to a folder, removes the link.
 int32_t removeFolder(pfa* dir) {
   std::string path;
   if (const int32_t status = pfafs_find_own(dir, &path)) return status;
-  return changed(dir, plat::IsLink(path.c_str()) ? unlink(path.c_str()) : rmdir(path.c_str()));
+  const plat::Disk& disk = btk_disk();
+  const auto remove = disk.isLink(path) ? disk.unlink : disk.rmdir;
+  return changed(dir, remove(path.c_str()) == 0);
 }
 
 // Fails with PFA_E_NOT_ALLOWED when the new place is on another disk, so the folder has to be
@@ -76,13 +74,9 @@ int32_t moveFolder(pfa* from, pfa* to) {
   if (const int32_t status = pfafs_find_own(from, &path)) return status;
   const std::string target = pfafs_new_path(to);
   if (target.empty()) return PFA_E_INVALID_NAME;
-  int result = renameat2(AT_FDCWD, path.c_str(), AT_FDCWD, target.c_str(), RENAME_NOREPLACE);
-  // Network disks don't support the flag.
-  if (result != 0 && errno == EINVAL && !plat::ExistsAsSpelt(target.c_str())) {
-    result = rename(path.c_str(), target.c_str());
-  }
+  const bool isMoved = btk_disk().renameToNew(path.c_str(), target.c_str());
   const int32_t status =
-      result != 0 && errno == EXDEV ? int32_t{PFA_E_NOT_ALLOWED} : statusOf(result);
+      !isMoved && errno == EXDEV ? int32_t{PFA_E_NOT_ALLOWED} : statusOf(isMoved);
   dir_cache_invalidate_pfa(from, true);
   dir_cache_invalidate_pfa(to, true);
   return status;
@@ -97,7 +91,7 @@ int32_t truncateFile(pfa* file, pfa_stream* stream, int64_t* length) {
   // ftruncate, because the stream may be open for reading only.
   const int descriptor = fileno(static_cast<FILE*>(stream->handle));
   const std::string opened = "/proc/self/fd/" + std::to_string(descriptor);
-  const int32_t status = statusOf(truncate(opened.c_str(), *length));
+  const int32_t status = statusOf(truncate(opened.c_str(), *length) == 0);
   int64_t start = 0;
   const int32_t moved = pfaloc_call_FLP(file, PfaSetFilePosition, &start);
   return status != 0 ? status : moved;
@@ -107,7 +101,7 @@ int32_t truncateFile(pfa* file, pfa_stream* stream, int64_t* length) {
 
 int32_t getTimes(pfa* file, ptime* accessed, ptime* modified, ptime* changed) {
   struct stat info;
-  if (stat(pfafs_path(file).c_str(), &info) != 0) return PFA_E_ERROR;
+  if (btk_disk().stat(pfafs_path(file).c_str(), &info) != 0) return PFA_E_ERROR;
   if (accessed) ptime_from_time_utc(accessed, info.st_atim.tv_sec);
   if (modified) ptime_from_time_utc(modified, info.st_mtim.tv_sec);
   if (changed) ptime_from_time_utc(changed, info.st_ctim.tv_sec);
@@ -116,17 +110,15 @@ int32_t getTimes(pfa* file, ptime* accessed, ptime* modified, ptime* changed) {
 
 int32_t setTime(pfa* file, const ptime* time) {
   const int64_t seconds = ptime_to_seconds(time);
-  const timespec now = {0, UTIME_NOW};
-  const timespec given = {static_cast<time_t>(seconds), 0};
-  const timespec both[] = {seconds == -1 ? now : given, seconds == -1 ? now : given};
-  return statusOf(utimensat(AT_FDCWD, pfafs_path(file).c_str(), both, 0));
+  const win::FileTimes given = {seconds, seconds};
+  return statusOf(btk_utime(pfafs_path(file).c_str(), seconds == -1 ? nullptr : &given) == 0);
 }
 
 int32_t getMode(pfa* file, int32_t* mode) {
   constexpr int32_t kFolder = 0x4000;
   constexpr int32_t kFile = 0x8000;
   struct stat info;
-  if (stat(pfafs_path(file).c_str(), &info) != 0) return PFA_E_NO_ACCESS;
+  if (btk_disk().stat(pfafs_path(file).c_str(), &info) != 0) return PFA_E_NO_ACCESS;
   const bool isFolder = S_ISDIR(info.st_mode);
   *mode = 0444 | (isFolder ? kFolder : kFile);
   if (info.st_mode & kWritePermissions) *mode |= kWritePermissions;
@@ -156,16 +148,17 @@ mode_t writable(mode_t mode) {
 int32_t setMode(pfa* file, int32_t mode) {
   const std::string path = pfafs_path(file);
   struct stat info;
-  if (stat(path.c_str(), &info) != 0) return pfafs_status_of_errno();
+  const plat::Disk& disk = btk_disk();
+  if (disk.stat(path.c_str(), &info) != 0) return pfafs_status_of_errno();
   const mode_t wanted =
       mode & kWritePermissions ? writable(info.st_mode) : info.st_mode & ~kWritePermissions;
-  return wanted == info.st_mode ? PFA_E_NO_ERROR : statusOf(chmod(path.c_str(), wanted & 07777));
+  return statusOf(wanted == info.st_mode || disk.chmod(path.c_str(), wanted & 07777) == 0);
 }
 
 int32_t getSize(pfa* file, int64_t* size) {
   std::string path;
   struct stat info;
-  if (!pfafs_find(file, stat, &path, &info)) return PFA_E_NO_ACCESS;
+  if (!pfafs_find(file, btk_disk().stat, &path, &info)) return PFA_E_NO_ACCESS;
   *size = info.st_size;
   return PFA_E_NO_ERROR;
 }
@@ -178,7 +171,7 @@ int32_t getFreeBlocks(pfa* file, uint32_t* free, uint32_t* size) {
   const int32_t status =
       pfa_is_dir(file) ? pfa_copy_record(file, &folder) : pfa_get_parent(file, &folder);
   if (status != 0) return status;
-  if (statvfs(pfafs_path(&folder).c_str(), &disk) != 0) return PFA_E_ERROR;
+  if (btk_disk().statvfs(pfafs_path(&folder).c_str(), &disk) != 0) return PFA_E_ERROR;
   uint64_t blocks = disk.f_bavail;
   uint64_t bytes = disk.f_frsize;
   for (; blocks > UINT32_MAX; blocks /= 2) bytes *= 2;
@@ -190,7 +183,7 @@ int32_t getFreeBlocks(pfa* file, uint32_t* free, uint32_t* size) {
 int32_t isFolder(pfa* file) {
   std::string path;
   struct stat info;
-  const bool isThere = pfafs_find(file, stat, &path, &info);
+  const bool isThere = pfafs_find(file, btk_disk().stat, &path, &info);
   return isThere && S_ISDIR(info.st_mode) ? PFA_E_EXIST : PFA_E_NO_ERROR;
 }
 
@@ -214,8 +207,8 @@ std::string withoutEnd(std::string path) {
 
 std::string pfafs_path(pfa* file) {
   const std::string name = nameOf(file, false);
-  if (pfa_has_flag(file, PFA_LISTED)) return withoutEnd(plat::NewPath(name));
-  return withoutEnd(plat::ExistingPath(name));
+  if (pfa_has_flag(file, PFA_LISTED)) return withoutEnd(btk_disk().newPath(name));
+  return withoutEnd(btk_disk().existingPath(name));
 }
 
 bool pfafs_find(pfa* file, pfaDiskQuestion ask, std::string* path, struct stat* info) {
@@ -226,33 +219,29 @@ bool pfafs_find(pfa* file, pfaDiskQuestion ask, std::string* path, struct stat* 
 }
 
 std::string pfafs_new_path(pfa* file) {
-  return withoutEnd(plat::NewPath(nameOf(file, pfafs_folds_new_name(file))));
+  return withoutEnd(btk_disk().newPath(nameOf(file, pfafs_folds_new_name(file))));
 }
 
 int32_t pfafs_find_own(pfa* file, std::string* path) {
   *path = pfafs_path(file);
   if (path->empty()) return PFA_E_INVALID_NAME;
   if (pfa_has_flag(file, PFA_LISTED) || pfa_names_fold_case(file)) return PFA_E_NO_ERROR;
-  const bool isSpeltSo = *path == withoutEnd(plat::NewPath(nameOf(file, false)));
+  const bool isSpeltSo = *path == withoutEnd(btk_disk().newPath(nameOf(file, false)));
   return isSpeltSo ? PFA_E_NO_ERROR : PFA_E_NOT_FOUND;
 }
 
-bool pfafs_is_taken(pfa* file) {
-  struct stat info;
-  return lstat(pfafs_new_path(file).c_str(), &info) == 0;
-}
+bool pfafs_is_taken(pfa* file) { return btk_disk().isThere(pfafs_new_path(file)); }
 
 int32_t pfafs_check_move(const std::string& path, const std::string& target) {
-  const int reason = plat::WhyNotMoveOver(path, target);
+  const int reason = plat::WhyNotMoveOver(path, target, btk_disk());
   if (reason == 0) return PFA_E_NO_ERROR;
   return reason == EINVAL ? PFA_E_NOT_ALLOWED : PFA_E_EXIST;
 }
 
 int32_t pfafs_exchange(pfa* a, pfa* b) {
-  const int result =
-      renameat2(AT_FDCWD, pfafs_path(a).c_str(), AT_FDCWD, pfafs_path(b).c_str(), RENAME_EXCHANGE);
-  const bool isUnable = result != 0 && (errno == EXDEV || errno == EINVAL || errno == ENOSYS);
-  const int32_t status = isUnable ? int32_t{PFA_E_NOT_ALLOWED} : statusOf(result);
+  const bool isDone = btk_disk().exchange(pfafs_path(a).c_str(), pfafs_path(b).c_str());
+  const bool isUnable = !isDone && (errno == EXDEV || errno == EINVAL || errno == ENOSYS);
+  const int32_t status = isUnable ? int32_t{PFA_E_NOT_ALLOWED} : statusOf(isDone);
   dir_cache_invalidate_pfa(a, true);
   dir_cache_invalidate_pfa(b, true);
   return status;
@@ -260,41 +249,22 @@ int32_t pfafs_exchange(pfa* a, pfa* b) {
 
 // ---- Permissions of folders
 
-static int32_t copyPermissions(pfa* model, const std::string& path, mode_t more) {
-  struct stat from;
-  struct stat to;
-  if (stat(pfafs_path(model).c_str(), &from) != 0 || stat(path.c_str(), &to) != 0) {
-    return pfafs_status_of_errno();
-  }
-  mode_t mode = (from.st_mode & 07777) | more;
-  if (from.st_gid != to.st_gid) {  // members of another group get only what everybody gets
-    mode = (mode & ~(S_ISGID | S_IRWXG)) | ((mode & S_IRWXO) << 3);
-  }
-  const bool isDone = chmod(path.c_str(), mode) == 0 || errno == EPERM || errno == ENOTSUP;
-  // Some disks don't store permissions.
-  return isDone ? int32_t{PFA_E_NO_ERROR} : pfafs_status_of_errno();
-}
-
 int32_t pfafs_copy_permissions(pfa* model, pfa* dir) {
-  return copyPermissions(model, pfafs_path(dir), 0);
+  return statusOf(plat::CopyPermissions(pfafs_path(model), pfafs_path(dir), btk_disk()));
 }
 
 int32_t pfafs_make_folder_like(pfa* model, pfa* dir) {
-  struct stat info;
   const std::string path = pfafs_new_path(dir);
   if (path.empty()) return PFA_E_INVALID_NAME;
-  if (stat(pfafs_path(model).c_str(), &info) != 0) return pfafs_status_of_errno();
-  const int32_t status = changed(dir, mkdir(path.c_str(), S_IRWXU));
-  if (status != 0) return status;
-  [[maybe_unused]] const int isOfGroup = chown(path.c_str(), static_cast<uid_t>(-1), info.st_gid);
-  return copyPermissions(model, path, S_IRWXU);
+  return changed(dir, plat::MakeFolderLike(pfafs_path(model), path, btk_disk()));
 }
 
 // ---- Names of new files
 
 bool pfafs_folds_new_name(pfa* file) {
   if (!pfa_names_fold_case(file)) return false;
-  return file->location != PFA_STD_FILESYSTEM || !plat::ExistsAsSpelt(nameOf(file, false).c_str());
+  return file->location != PFA_STD_FILESYSTEM ||
+         !btk_disk().isThere(btk_disk().newPath(nameOf(file, false)));
 }
 
 int32_t pfafs_status_of_errno() {

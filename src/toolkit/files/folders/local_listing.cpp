@@ -1,13 +1,13 @@
 // Listing folders on the local disk. A folder is read completely when it is opened; entries are
 // then returned from memory.
-#include <sys/stat.h>
+#include <dirent.h>
 
+#include <cerrno>
 #include <cstring>
 #include <memory>
 #include <utility>
 #include <vector>
 
-#include "platform/plat/folder_entries.h"
 #include "platform/plat/text.h"
 #include "toolkit/files/folders/entries.h"
 #include "toolkit/files/folders/listing_trust.h"
@@ -20,6 +20,7 @@
 #include "toolkit/files/stream.h"
 #include "toolkit/names/patterns.h"
 #include "toolkit/report/errors.h"
+#include "toolkit/runtime/table.h"
 #include "toolkit/services/file_types.h"
 
 namespace {
@@ -51,11 +52,11 @@ bool isListOfDrives(const pfa* dir) { return pfaPartView(dir, PFA_PART_LOC2) == 
 
 // ---- Opening
 
-Entry entryOf(const std::string& folder, const dirent& found) {
-  Entry entry = {plat::ToUtf16(found.d_name), found.d_type == DT_DIR, found.d_type == DT_LNK};
-  if (found.d_type != DT_UNKNOWN) return entry;
+Entry entryOf(const std::string& folder, const char* name, unsigned char type) {
+  Entry entry = {plat::ToUtf16(name), type == DT_DIR, type == DT_LNK};
+  if (type != DT_UNKNOWN) return entry;
   struct stat info = {};
-  lstat((folder + "/" + found.d_name).c_str(), &info);
+  btk_disk().lstat((folder + "/" + name).c_str(), &info);
   entry.isFolder = S_ISDIR(info.st_mode);
   entry.isLink = S_ISLNK(info.st_mode);
   return entry;
@@ -63,13 +64,12 @@ Entry entryOf(const std::string& folder, const dirent& found) {
 
 // Reads all entries. A folder that doesn't exist counts as empty.
 int32_t readFolder(Listing* listing) {
-  DIR* const folder = opendir(listing->path.c_str());
-  if (!folder && errno == ENOENT) return PFA_E_NO_ERROR;
-  const bool isWhole = plat::ForEachEntry(folder, [&](const dirent& found) {
-    if (strcmp(found.d_name, ".") == 0 || strcmp(found.d_name, "..") == 0) return;
-    listing->entries.push_back(entryOf(listing->path, found));
-  });
-  return isWhole ? int32_t{PFA_E_NO_ERROR} : pfafs_status_of_errno();
+  const bool isWhole =
+      btk_disk().list(listing->path.c_str(), [listing](const char* name, unsigned char type) {
+        if (strcmp(name, ".") == 0 || strcmp(name, "..") == 0) return;
+        listing->entries.push_back(entryOf(listing->path, name, type));
+      });
+  return isWhole || errno == ENOENT ? int32_t{PFA_E_NO_ERROR} : pfafs_status_of_errno();
 }
 
 int32_t openFolder(pfa* dir, pfa_stream* stream, const char16_t* /*name*/, const char16_t* pattern,
@@ -87,7 +87,7 @@ int32_t openFolder(pfa* dir, pfa_stream* stream, const char16_t* /*name*/, const
     if (!isHidden) listing->entries.push_back({u"C:\\", true, false});
   } else {
     struct stat info;
-    const bool isThere = pfafs_find(dir, stat, &listing->path, &info);
+    const bool isThere = pfafs_find(dir, btk_disk().stat, &listing->path, &info);
     if (listing->path.empty()) return PFA_E_INVALID_NAME;
     if (isThere) listing->stamp = nt_folder_stamp(listing->path, info);
     if (const int32_t status = readFolder(listing.get())) return status;
@@ -109,11 +109,8 @@ int32_t closeFolder(pfa* /*dir*/, pfa_stream* stream) {
 // Where a symbolic link leads may change without a change of the folder, so links are checked each
 // time.
 bool isFolder(const Listing& listing, const Entry& entry) {
-  struct stat info;
   return entry.isFolder ||
-         (entry.isLink &&
-          stat((listing.path + "/" + plat::ToUtf8(entry.name)).c_str(), &info) == 0 &&
-          S_ISDIR(info.st_mode));
+         (entry.isLink && btk_disk().isFolder(listing.path + "/" + plat::ToUtf8(entry.name)));
 }
 
 // Parses the name of an entry. Fails if the record would name another file than this entry.
@@ -246,7 +243,8 @@ bool pfafs_search_entry_name(pfa* search, pfa* match, pfaText& name) {
 bool pfafs_entry_details(pfa* dir, pfa* entry, pfaEntryDetails* details, int64_t* size) {
   const Listing* const listing = pfa_is_open(dir) ? listingOf(dir->stream) : nullptr;
   struct stat info;
-  if (!listing || listing->searched || stat(pfafs_path(entry).c_str(), &info) != 0) return false;
+  if (!listing || listing->searched) return false;
+  if (btk_disk().stat(pfafs_path(entry).c_str(), &info) != 0) return false;
   *details = {static_cast<uint32_t>(info.st_size), info.st_mtim.tv_sec};
   *size = info.st_size;
   return true;

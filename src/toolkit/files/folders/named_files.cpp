@@ -1,8 +1,5 @@
 #include "toolkit/files/named_files.h"
 
-#include <fcntl.h>
-#include <unistd.h>
-
 #include <algorithm>
 #include <cinttypes>
 #include <string>
@@ -25,6 +22,7 @@
 #include "toolkit/files/stream.h"
 #include "toolkit/files/stream_tools.h"
 #include "toolkit/memory/array.h"
+#include "toolkit/runtime/table.h"
 #include "toolkit/text/copies.h"
 
 // ---- Reading a whole file
@@ -135,7 +133,7 @@ static std::string temporaryFolder(pfa* file) {
 int32_t pfa_set_temp_name(pfa* file, int32_t type) {
   if (!pfa_is_valid(file)) return PFA_E_NOT_VALID;
   uint64_t number = 0;
-  if (getentropy(&number, sizeof number) != 0) return PFA_E_ERROR;
+  if (!btk_disk().randomNumber(&number)) return PFA_E_ERROR;
   char name[40];
   snprintf(name, sizeof name, "/tmp%016" PRIx64, number);
   std::string path = "C:" + temporaryFolder(file) + name;
@@ -149,7 +147,7 @@ int32_t pfa_set_temp_name(pfa* file, int32_t type) {
 
 int32_t pfa_make_temp_dir(pfa* dir) {
   if (const int32_t status = pfa_set_temp_name(dir, OBJ_TYPE_DIR)) return status;
-  if (mkdir(pfafs_new_path(dir).c_str(), 0700) != 0) return pfafs_status_of_errno();
+  if (btk_disk().mkdir(pfafs_new_path(dir).c_str(), 0700) != 0) return pfafs_status_of_errno();
   dir_cache_invalidate_pfa(dir, true);
   return PFA_E_NO_ERROR;
 }
@@ -160,11 +158,8 @@ int32_t pfa_create_exclusive(pfa* file, const char* mode) {
   constexpr int32_t kOwnerOnly = 0700;
   if (pfa_access(file, 0)) return PFA_E_EXIST;
   const bool isLocal = pfa_is_valid(file) && file->location == PFA_STD_FILESYSTEM;
-  if (isLocal) {
-    const int made =
-        open(pfafs_new_path(file).c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, kOwnerOnly);
-    if (made < 0) return pfafs_status_of_errno();
-    close(made);
+  if (isLocal && !btk_disk().makeFile(pfafs_new_path(file).c_str(), kOwnerOnly)) {
+    return pfafs_status_of_errno();
   }
   int32_t status = pfa_fopen_a(file, PFA_AS_NAMED, mode);
   if (status != 0 && !isLocal) return status;

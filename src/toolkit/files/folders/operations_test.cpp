@@ -9,8 +9,8 @@
 #include "toolkit/files/stream_tools.h"
 #include "toolkit/files/test_location.h"
 #include "toolkit/files/test_reports.h"
-#include "toolkit/machine/time_records.h"
 #include "toolkit/memory/array.h"
+#include "toolkit/time/time_records.h"
 
 namespace {
 

@@ -1,16 +1,10 @@
 // Copying, moving, emptying and removing whole folders. Symbolic links in them are copied and
 // removed as links.
-#include <sys/stat.h>
-#include <unistd.h>
-
-#include <cerrno>
-#include <climits>
-#include <cstdlib>
 #include <string>
 #include <utility>
 #include <vector>
 
-#include "platform/plat/file.h"
+#include "platform/plat/trees.h"
 #include "toolkit/files/dir_cache.h"
 #include "toolkit/files/folders/entries.h"
 #include "toolkit/files/folders/local_disk.h"
@@ -22,6 +16,7 @@
 #include "toolkit/files/operations.h"
 #include "toolkit/files/streams/container.h"
 #include "toolkit/report/errors.h"
+#include "toolkit/runtime/table.h"
 
 namespace {
 
@@ -32,7 +27,7 @@ constexpr int32_t kAllMayWrite = 0777;
 bool isLocal(const pfa* file) { return file->location == PFA_STD_FILESYSTEM; }
 // Works only for entries that were read from a folder.
 bool isLink(const pfa* file) { return pfa_has_flag(file, PFA_LINK); }
-bool isLinkOnDisk(pfa* dir) { return isLocal(dir) && plat::IsLink(pfafs_path(dir).c_str()); }
+bool isLinkOnDisk(pfa* dir) { return isLocal(dir) && btk_disk().isLink(pfafs_path(dir)); }
 
 // ---- Whether a tree can be removed
 
@@ -98,13 +93,13 @@ int32_t removeContents(pfa* dir) {
   return worst;
 }
 
-// On the local disk plat::RemoveTree does the work: other processes can't trick it into leaving the
+// On the local disk the system removes the tree: other processes can't trick it into leaving the
 // tree by putting links into it.
 int32_t removeEntry(pfa* entry) {
   if (!pfa_is_dir(entry)) return pfaloc_call_F(entry, PfaDeleteFile);
   if (isLink(entry)) return pfaloc_call_F(entry, PfaRemoveDir);
   if (isLocal(entry)) {
-    const bool isGone = plat::RemoveTree(pfafs_path(entry).c_str());
+    const bool isGone = btk_disk().removeTree(pfafs_path(entry).c_str());
     const int32_t status = isGone ? int32_t{PFA_E_NO_ERROR} : pfafs_status_of_errno();
     dir_cache_invalidate_pfa(entry, true);
     return status;
@@ -113,7 +108,7 @@ int32_t removeEntry(pfa* entry) {
   return status != 0 ? status : pfaloc_call_F(entry, PfaRemoveDir);
 }
 
-bool isRoot(pfa* dir) { return isLocal(dir) && plat::SameFile(pfafs_path(dir).c_str(), "/"); }
+bool isRoot(pfa* dir) { return isLocal(dir) && btk_disk().areSame(pfafs_path(dir), "/"); }
 
 int32_t deleteDir(pfa* dir, bool recursive, bool alsoItself, bool force) {
   if (!pfa_is_dir(dir)) return PFA_E_NOT_VALID;
@@ -148,12 +143,9 @@ int32_t deleteDir(pfa* dir, bool recursive, bool alsoItself, bool force) {
 
 int32_t copyLink(pfa* from, pfa* to) {
   if (!isLocal(from) || !isLocal(to)) return PFA_E_NOT_ALLOWED;
-  char target[PATH_MAX];
-  const ssize_t length = readlink(pfafs_path(from).c_str(), target, sizeof target - 1);
-  if (length < 0) return pfafs_status_of_errno();
-  target[length] = 0;
-  const int made = symlink(target, pfafs_new_path(to).c_str());
-  return made == 0 ? int32_t{PFA_E_NO_ERROR} : pfafs_status_of_errno();
+  const std::string path = pfafs_path(from);
+  const bool isCopied = btk_disk().copyLink(path.c_str(), pfafs_new_path(to).c_str(), true);
+  return isCopied ? int32_t{PFA_E_NO_ERROR} : pfafs_status_of_errno();
 }
 
 bool isTaken(pfa* file) { return isLocal(file) ? pfafs_is_taken(file) : pfa_access(file, 0) != 0; }
@@ -204,18 +196,11 @@ int32_t copyTree(pfa* from, pfa* to) {
 // Whether `dir` lies in `tree`: copying a tree into itself would never end. On the local disk this
 // follows the real parent folders, since a symbolic link may have led into the tree.
 bool liesIn(pfa* dir, pfa* tree) {
+  if (isLocal(dir) && isLocal(tree)) {
+    return plat::LiesIn(pfafs_path(dir), pfafs_path(tree), btk_disk());
+  }
   pfaScratch folder;
   int32_t status = pfa_copy_record(dir, &folder);
-  while (status == 0 && !pfa_access(&folder, 0)) status = pfa_get_parent(&folder, &folder);
-  if (isLocal(&folder) && isLocal(tree)) {
-    const std::string top = pfafs_path(tree);
-    std::string place = pfafs_path(&folder);
-    for (; plat::IsDirectory(place.c_str()) && !plat::SameFile(place.c_str(), "/");
-         place += "/..") {
-      if (plat::SameFile(place.c_str(), top.c_str())) return true;
-    }
-    return false;
-  }
   for (; status == 0; status = pfa_get_parent(&folder, &folder)) {
     if (pfa_same_dir(&folder, tree)) return true;
   }
@@ -257,21 +242,9 @@ int32_t copyForMove(pfa* from, pfa* target) {
   return copyAll(from, target);
 }
 
-// Whether a copied time is the original's, as exactly as the disk can store it: some disks count in
-// steps of two seconds.
-bool isSameTime(const timespec& time, const timespec& copied) {
-  constexpr int64_t kSecond = 1'000'000'000;
-  const bool isCoarse = copied.tv_nsec % 10'000'000 == 0;
-  const int64_t apart = (time.tv_sec - copied.tv_sec) * kSecond + (time.tv_nsec - copied.tv_nsec);
-  return std::abs(apart) < (isCoarse ? 2 * kSecond : 1000);
-}
-
 bool isSameFile(pfa* entry, pfa* copy) {
   if (!isLocal(entry) || !isLocal(copy)) return true;
-  struct stat from;
-  struct stat to;
-  return stat(pfafs_path(entry).c_str(), &from) == 0 && stat(pfafs_path(copy).c_str(), &to) == 0 &&
-         from.st_size == to.st_size && isSameTime(from.st_mtim, to.st_mtim);
+  return plat::IsCopied(pfafs_path(entry), pfafs_path(copy), btk_disk());
 }
 
 // Copies what other processes have added or changed since the copy was made.

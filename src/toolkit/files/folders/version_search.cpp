@@ -1,8 +1,9 @@
 #include "toolkit/files/folders/version_search.h"
 
-#include <sys/stat.h>
+#include <dirent.h>
 
 #include <algorithm>
+#include <cerrno>
 #include <climits>
 #include <cstring>
 #include <map>
@@ -13,7 +14,6 @@
 #include <utility>
 
 #include "platform/plat/ascii.h"
-#include "platform/plat/folder_entries.h"
 #include "platform/plat/text.h"
 #include "toolkit/files/folders/entries.h"
 #include "toolkit/files/folders/lending.h"
@@ -26,6 +26,7 @@
 #include "toolkit/files/names/parse.h"
 #include "toolkit/files/stream.h"
 #include "toolkit/files/versions.h"
+#include "toolkit/runtime/table.h"
 
 namespace {
 
@@ -206,24 +207,19 @@ bool mayBegin(const char* entry, const std::string& name) {
   return true;
 }
 
-bool isFolder(const std::string& path, const dirent& entry) {
-  if (entry.d_type != DT_LNK && entry.d_type != DT_UNKNOWN) return entry.d_type == DT_DIR;
-  struct stat info;
-  return stat((path + "/" + entry.d_name).c_str(), &info) == 0 && S_ISDIR(info.st_mode);
+bool isFolder(const std::string& path, const char* name, unsigned char type) {
+  if (type != DT_LNK && type != DT_UNKNOWN) return type == DT_DIR;
+  return btk_disk().isFolder(path + "/" + name);
 }
 
 int32_t searchDisk(const std::string& path, std::u16string_view name, Newest* newest) {
   const std::string narrow = plat::ToUtf8(name);
   Search search(name);
-  DIR* const folder = opendir(path.c_str());
-  if (!folder && errno == ENOENT) return PFA_E_NO_ERROR;
-  const bool isWhole = plat::ForEachEntry(folder, [&](const dirent& entry) {
-    if (mayBegin(entry.d_name, narrow)) {
-      search(plat::ToUtf16(entry.d_name), isFolder(path, entry));
-    }
+  const bool isWhole = btk_disk().list(path.c_str(), [&](const char* entry, unsigned char type) {
+    if (mayBegin(entry, narrow)) search(plat::ToUtf16(entry), isFolder(path, entry, type));
   });
   *newest = search.newest();
-  return isWhole ? int32_t{PFA_E_NO_ERROR} : pfafs_status_of_errno();
+  return isWhole || errno == ENOENT ? int32_t{PFA_E_NO_ERROR} : pfafs_status_of_errno();
 }
 
 int32_t searchNewest(pfa* dir, std::u16string_view name, Newest* newest) {

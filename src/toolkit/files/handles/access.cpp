@@ -1,7 +1,5 @@
 #include "toolkit/files/handles/access.h"
 
-#include <fcntl.h>
-#include <sys/stat.h>
 #include <unistd.h>
 
 #include <cstring>
@@ -9,7 +7,6 @@
 
 #include "platform/plat/text.h"
 #include "platform/win/error.h"
-#include "platform/win/owner.h"
 #include "toolkit/files/folders/local_disk.h"
 #include "toolkit/report/errors.h"
 #include "toolkit/runtime/table.h"
@@ -32,15 +29,16 @@ bool isExecutable(const pfa* file) {
 bool isAllowed(const std::string& path, int32_t mode) {
   const int wanted = (mode & kToWrite ? W_OK : 0) | (mode & kToRead ? R_OK : 0);
   struct stat info;
-  if (faccessat(AT_FDCWD, path.c_str(), wanted, AT_EACCESS) != 0) return false;
-  return !(mode & kToWrite) || stat(path.c_str(), &info) != 0 || S_ISDIR(info.st_mode) ||
+  const plat::Disk& disk = btk_disk();
+  if (disk.access(path.c_str(), wanted) != 0) return false;
+  return !(mode & kToWrite) || disk.stat(path.c_str(), &info) != 0 || S_ISDIR(info.st_mode) ||
          (info.st_mode & (S_IWUSR | S_IWGRP | S_IWOTH)) != 0;
 }
 
 int32_t checkAccess(pfa* file, int32_t mode, int32_t) {
   std::string path;
   struct stat info;
-  if (!pfafs_find(file, lstat, &path, &info)) return 0;
+  if (!pfafs_find(file, btk_disk().lstat, &path, &info)) return 0;
   switch (mode) {
     case 0:
       return 1;
@@ -97,12 +95,12 @@ int32_t pfa_get_owners(const char* name, char* owner, char* group, char* sameOwn
   constexpr char kName[] = "pfa_get_owners";
   std::string user, userGroup;
   const bool wantsOwner = owner || sameOwner;
-  if (group && !win::GetFileOwner(name, nullptr, &userGroup)) {
+  if (group && !btk_GetFileOwner(name, nullptr, &userGroup)) {
     const bool isUnknown = win::GetLastError() == win::ERROR_NO_ACCOUNT;
     return fail(kName, isUnknown ? "LookupAccountSid for group" : "GetFileSecurity");
   }
   if (!hand(userGroup, group)) return fail(kName, "LookupAccountSid for group");
-  if (wantsOwner && !win::GetFileOwner(name, &user, nullptr)) {
+  if (wantsOwner && !btk_GetFileOwner(name, &user, nullptr)) {
     const bool isUnknown = win::GetLastError() == win::ERROR_NO_ACCOUNT;
     return fail(kName, isUnknown ? "LookupAccountSid for owner" : "GetFileSecurity");
   }
@@ -113,7 +111,7 @@ int32_t pfa_get_owners(const char* name, char* owner, char* group, char* sameOwn
 }
 
 int32_t pfafs_set_owner_group(const char16_t* name, const char* owner, const char* group) {
-  if (win::SetFileOwner(name, owner, group)) return PFA_E_NO_ERROR;
+  if (btk_SetFileOwner(name, owner, group)) return PFA_E_NO_ERROR;
   const bool isUnknown = win::GetLastError() == win::ERROR_NO_ACCOUNT;
   return fail("pfa_chown", isUnknown ? "LookupAccountName" : "SetFileSecurity");
 }

@@ -1,14 +1,13 @@
 // Working with the contents of files: copying, replacing text, checksums.
-#include <unistd.h>
-
 #include <algorithm>
 #include <string>
 
 #include "platform/plat/env.h"
-#include "platform/plat/file.h"
+#include "platform/plat/moves.h"
 #include "platform/win/files.h"
 #include "toolkit/files/handles/files.h"
 #include "toolkit/files/handles/stream_record.h"
+#include "toolkit/runtime/table.h"
 
 namespace {
 
@@ -79,14 +78,13 @@ int32_t pfu_replace_string(const char* old, const char* replacement, const char*
   if (wanted.empty()) return PFU_BAD_ARGUMENT;
   pfuPath source, target;
   if (!pfuSystemPath(from, source) || !pfuSystemPath(to, target)) return PFU_TOO_LONG;
-  if (plat::SameFile(source, target)) return PFU_BUSY;
-  std::string draft = plat::TempFolder() + "/replaced-";
-  const int made = plat::TemporaryFile(&draft);
-  if (made < 0) return pfu_status_from_errno();
-  close(made);
+  const plat::Disk& disk = btk_disk();
+  if (disk.areSame(disk.existingPath(source), disk.existingPath(target))) return PFU_BUSY;
+  const std::string draft = plat::NameBeside(plat::TempFolder() + "/", "replaced", disk);
+  if (!disk.makeFile(draft.c_str(), 0600)) return pfu_status_from_errno();
   int32_t status = copyReplaced(from, draft.c_str(), wanted, replacement);
   if (status == PFU_SUCCESS) status = pfu_copy_file_data(draft.c_str(), to);
-  plat::Remove(draft.c_str());
+  disk.unlink(draft.c_str());
   return status;
 }
 

@@ -6,7 +6,6 @@
 #include <string>
 #include <utility>
 
-#include "platform/plat/file.h"
 #include "toolkit/editing/text_arrays.h"
 #include "toolkit/files/handles/stream_record.h"
 #include "toolkit/memory/array.h"
@@ -41,7 +40,7 @@ int32_t examine(const char* path, pfu_file_info* info, int64_t* size) {
            .isReadable = 1,
            .isWritable = 1,
            .isExecutable = 1,
-           .isLink = plat::IsLink(name),
+           .isLink = btk_disk().isLink(btk_disk().existingPath(name)),
            .modified = status.written,
            .size = static_cast<int32_t>(std::min<int64_t>(status.size, kLargest)),
            .permissionClass = kOwner,

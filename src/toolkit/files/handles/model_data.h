@@ -97,7 +97,8 @@ int32_t pfa_propagate_nd(int32_t count, void* const* objects, int32_t objectType
 int32_t ndinst_propagate(void* registry, int32_t count, void* const* objects, int32_t objectType,
                          const char* model, int32_t flags, int64_t context, void* contextObject);
 void pfa_propagate_nd_record(pfaModelDataOwner data);
-// PFA_E_NOT_FOUND: the record has no model data.
+// Returns PFA_E_NOT_FOUND if the record has no model data. That is 2, as for two takers; call
+// pfa_get_nd_record first to tell them apart.
 int32_t pfa_propagate_nd_as(pfa* file, const char* model);
 int32_t pfa_propagate_cached_nd(pfa* file, int32_t kind);  // under the model's own name
 

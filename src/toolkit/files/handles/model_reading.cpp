@@ -11,8 +11,8 @@
 #include "toolkit/files/names/remote.h"
 #include "toolkit/files/services/indirect_names.h"
 #include "toolkit/memory/array.h"
-#include "toolkit/report/named_functions.h"
 #include "toolkit/runtime/table.h"
+#include "toolkit/services/named_functions.h"
 #include "toolkit/text/convert.h"
 #include "toolkit/text/wide.h"
 

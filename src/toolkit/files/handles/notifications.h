@@ -14,7 +14,7 @@
 
 #include <cstdint>
 
-#include "toolkit/report/named_functions.h"
+#include "toolkit/services/named_functions.h"
 
 int32_t zem_notification_add_application(const char* name);  // -1 when the name is taken
 

@@ -5,11 +5,12 @@
 #include <string_view>
 
 #include "platform/plat/ascii.h"
-#include "toolkit/core/system_calls.h"
 #include "toolkit/files/handles/stream_record.h"
 #include "toolkit/names/backslash_paths.h"
 #include "toolkit/report/messages.h"
+#include "toolkit/runtime/system_calls.h"
 #include "toolkit/runtime/table.h"
+#include "toolkit/services/network_check.h"
 
 namespace {
 
@@ -163,8 +164,8 @@ int32_t pfu_is_parent_path(char* child, char* parent, pfuPath* rest) {
 }
 
 int32_t pfu_get_computer_name(char* name, int32_t room) {
-  uint32_t size = room;
-  return nameOr(btk_GetComputerNameA(name, &size), "UnknownComputer", name, room);
+  return nameOr(get_computer_name(name, static_cast<uint32_t>(room)), "UnknownComputer", name,
+                room);
 }
 
 int32_t pfu_get_user_name(char* name, int32_t room) {

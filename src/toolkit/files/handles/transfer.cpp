@@ -7,8 +7,8 @@
 #include "toolkit/files/handles/stream_record.h"
 #include "toolkit/report/messages.h"
 #include "toolkit/runtime/arguments.h"
-#include "toolkit/runtime/format_text.h"
 #include "toolkit/runtime/table.h"
+#include "toolkit/text/format_text.h"
 
 namespace {
 

@@ -1,13 +1,15 @@
 // Working with folder trees and whole files.
+#include <unistd.h>
+
 #include <string>
 
 #include "platform/plat/file.h"
 #include "platform/plat/moves.h"
-#include "platform/plat/path.h"
 #include "toolkit/editing/text_arrays.h"
 #include "toolkit/files/handles/files.h"
 #include "toolkit/files/handles/stream_record.h"
 #include "toolkit/memory/array.h"
+#include "toolkit/runtime/table.h"
 
 namespace {
 
@@ -28,8 +30,8 @@ int32_t unless(int32_t status, pfuStatus isFine) { return status == isFine ? PFU
 // since removing a file as a folder fails with the same status.
 int32_t removed(int32_t status, const char* path) {
   pfuPath name;
-  const bool isGone =
-      status == PFU_NOT_FOUND && pfuSystemPath(path, name) && !plat::ExistsAsSpelt(name);
+  const bool isGone = status == PFU_NOT_FOUND && pfuSystemPath(path, name) &&
+                      !btk_disk().isThere(btk_disk().newPath(name));
   return isGone ? PFU_SUCCESS : status;
 }
 
@@ -37,19 +39,20 @@ int32_t removed(int32_t status, const char* path) {
 // back.
 class SetAside {
  public:
-  explicit SetAside(const char* name) : name_(plat::NewPath(name)) {
+  SetAside(const std::string& path, const plat::Disk& disk) : disk_(disk), name_(path) {
     while (name_.ends_with('/')) name_.pop_back();
-    aside_ = plat::NameBeside(name_, "old");
+    aside_ = plat::NameBeside(name_, "old", disk);
   }
-  bool move() const { return !aside_.empty() && plat::Rename(name_.c_str(), aside_.c_str()); }
+  bool move() const { return !aside_.empty() && disk_.rename(name_.c_str(), aside_.c_str()) == 0; }
   void moveBack() const {
     const int reason = errno;
-    plat::Rename(aside_.c_str(), name_.c_str());
+    disk_.rename(aside_.c_str(), name_.c_str());
     errno = reason;
   }
-  bool remove() const { return plat::RemoveTree(aside_.c_str()); }
+  bool remove() const { return disk_.removeTree(aside_.c_str()); }
 
  private:
+  const plat::Disk& disk_;
   std::string name_, aside_;
 };
 
@@ -79,8 +82,10 @@ int32_t pfu_remove_dir(const char* path, int32_t withContents, int32_t force) {
   if (!withContents || pfu_is_link(path)) return removed(pfu_rmdir(path), path);
   pfuPath name;
   if (!pfuSystemPath(path, name)) return PFU_TOO_LONG;
-  if (!plat::ExistsAsSpelt(name) || !pfu_is_dir(path)) return PFU_NOT_FOUND;
-  return pfuResult(plat::RemoveTree(name));
+  const plat::Disk& disk = btk_disk();
+  const std::string folder = disk.newPath(name);
+  if (!disk.isThere(folder) || !pfu_is_dir(path)) return PFU_NOT_FOUND;
+  return pfuResult(disk.removeTree(folder.c_str()));
 }
 
 int32_t pfu_walk_tree(const char* path, pfuVisitor* visit, void* context) {
@@ -110,14 +115,16 @@ int32_t pfu_move(const char* from, const char* to, int32_t unused, int32_t force
   if (status != PFU_SUCCESS) return status;
   pfuPath source, target;
   if (!pfuSystemPath(from, source) || !pfuSystemPath(to, target)) return PFU_TOO_LONG;
-  if (!plat::ExistsAsSpelt(source)) return PFU_NOT_FOUND;
-  if (!plat::ExistsAsSpelt(target)) return pfu_rename(from, to, unused);
-  if (plat::SameFile(source, target)) return PFU_BAD_ARGUMENT;
+  const plat::Disk& disk = btk_disk();
+  const std::string moved = disk.newPath(source), place = disk.newPath(target);
+  if (!disk.isThere(moved)) return PFU_NOT_FOUND;
+  if (!disk.isThere(place)) return pfu_rename(from, to, unused);
+  if (disk.areSame(moved, place)) return PFU_BAD_ARGUMENT;
 
   // `rename` replaces a file by another file in one step, but no folder that has contents.
-  const bool hasFolder = plat::IsDirectory(source) || plat::IsDirectory(target);
-  if (!plat::Exists(target) || !hasFolder) return pfu_rename(from, to, unused);
-  SetAside old(target);
+  const bool hasFolder = disk.isFolder(moved) || disk.isFolder(place);
+  if (disk.access(place.c_str(), F_OK) != 0 || !hasFolder) return pfu_rename(from, to, unused);
+  SetAside old(place, disk);
   if (!old.move()) return pfu_status_from_errno();
   status = pfu_rename(from, to, unused);
   if (status == PFU_SUCCESS) return pfuResult(old.remove());
@@ -130,10 +137,12 @@ int32_t pfu_copy_file_data(const char* from, const char* to) {
   if (!pfuSystemPath(from, source) || !pfuSystemPath(to, target)) return PFU_TOO_LONG;
   // The copy replaces the old file, which would succeed even for a read-only file, so check its
   // permissions first.
-  if (plat::ExistsAsSpelt(target) && plat::Exists(target) && !plat::IsWritable(target)) {
-    return PFU_ACCESS_DENIED;
-  }
-  return pfuResult(plat::CopyFile(source, target, plat::COPY_CONTENTS_ONLY));
+  const plat::Disk& disk = btk_disk();
+  const std::string place = disk.newPath(target);
+  struct stat old;
+  if (disk.stat(place.c_str(), &old) == 0 && (old.st_mode & 0222) == 0) return PFU_ACCESS_DENIED;
+  return pfuResult(
+      disk.copyFile(disk.existingPath(source).c_str(), place.c_str(), plat::COPY_CONTENTS_ONLY));
 }
 
 int32_t pfu_copy_file(const char* from, const char* to, int32_t force) {

@@ -136,7 +136,7 @@ int32_t becomeFolder(pfa* entry, const pfa* dir, std::u16string_view name) {
   int32_t status = pfa_put_part(entry, PFA_PART_NAME, u"");
   if (status == 0) status = pfa_put_part(entry, PFA_PART_EXT, u"DIR");
   if (status == 0) status = pfa_put_part(entry, kPath, path.c_str());
-  entry->location = PFA_SANDBOX;
+  entry->location = dir->location;
   entry->objectType = OBJ_TYPE_DIR;
   return status;
 }

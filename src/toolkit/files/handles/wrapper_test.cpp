@@ -14,12 +14,16 @@
 
 namespace {
 
-// The test's folder, which "wrap:/" stands for.
+constexpr int32_t kOtherType = 13;  // a type without a location of its own
+
+// The test's folder. Both "wrap:/" and "more:/" stand for it, in locations of two types.
 std::string root;
 
 int32_t claim(pfa* file, const char16_t* text, const char16_t*, int16_t* consumed) {
   const std::u16string_view name = text;
-  if (!name.starts_with(u"wrap:/")) return PFA_E_INVALID_INPUT;
+  if (!name.starts_with(file->location == kOtherType ? u"more:/" : u"wrap:/")) {
+    return PFA_E_INVALID_INPUT;
+  }
   if (consumed) {
     const size_t end = name.rfind(u'/') + 1;
     *consumed = static_cast<int16_t>(end);
@@ -38,9 +42,11 @@ class Wrapper : public testing::Test {
   Wrapper() {
     static const bool isRegistered = [] {
       pfafs_register();
-      pfa_loc_register_setup(PFA_SANDBOX);
-      pfawrap_register_methods(PFA_SANDBOX);
-      pfaRegister<PfaClaimLocation, claim>(PFA_SANDBOX);
+      for (const int32_t type : {int32_t{PFA_SANDBOX}, kOtherType}) {
+        pfa_loc_register_setup(type);
+        pfawrap_register_methods(type);
+        pfaRegister<PfaClaimLocation, claim>(type);
+      }
       return pfa_loc_register_setup(0) == 1;
     }();
     EXPECT_TRUE(isRegistered);
@@ -97,7 +103,7 @@ TEST_F(Wrapper, AFileThatWasntOpenedIsAFailure) {
 TEST_F(Wrapper, ListsUnderItsOwnNames) {
   folder.write("a.txt", "in a");
   folder.write("deep.er/b.txt", "in b");
-  std::map<std::string, std::string> found;
+  std::map<std::string, std::string> found, expected;
   const auto list = [&](pfa* dir, const auto& again) -> void {
     ASSERT_EQ(pfa_open_dir(dir), 0);
     pfaScratch entry;
@@ -115,11 +121,13 @@ TEST_F(Wrapper, ListsUnderItsOwnNames) {
     EXPECT_EQ(status, PFA_E_QUIT);
     EXPECT_EQ(pfa_close(dir), 0);
   };
-  const pfaOwner dir(pfa_alloc_parsed("wrap:/"));
-  ASSERT_TRUE(pfa_is_dir(dir.get()));
-  list(dir.get(), list);
-  EXPECT_EQ(found, (std::map<std::string, std::string>(
-                       {{"wrap:/a.txt", "in a"}, {"wrap:/deep.er/b.txt", "in b"}})));
+  for (const std::string name : {"wrap:/", "more:/"}) {
+    const pfaOwner dir(pfa_alloc_parsed(name.c_str()));
+    ASSERT_TRUE(pfa_is_dir(dir.get())) << name;
+    list(dir.get(), list);
+    expected.insert({{name + "a.txt", "in a"}, {name + "deep.er/b.txt", "in b"}});
+  }
+  EXPECT_EQ(found, expected);
 }
 
 TEST_F(Wrapper, BothMeanTheSameVersion) {

@@ -17,8 +17,8 @@
 #include "toolkit/memory/array.h"
 #include "toolkit/report/errors.h"
 #include "toolkit/report/run_mode.h"
-#include "toolkit/runtime/classes.h"
 #include "toolkit/text/copies.h"
+#include "toolkit/unicode/classes.h"
 
 namespace {
 

@@ -5,7 +5,6 @@
 #include <string>
 #include <utility>
 
-#include "platform/plat/file.h"
 #include "platform/plat/text.h"
 #include "platform/win/registry.h"
 #include "toolkit/core/cleanup.h"
@@ -15,11 +14,12 @@
 #include "toolkit/files/names/content_hint.h"
 #include "toolkit/files/names/registry_calls.h"
 #include "toolkit/files/names/remote.h"
+#include "toolkit/files/services/system_files.h"
 #include "toolkit/files/stream.h"
 #include "toolkit/report/console.h"
 #include "toolkit/report/errors.h"
+#include "toolkit/runtime/table.h"
 #include "toolkit/services/file_types.h"
-#include "toolkit/services/libraries.h"
 
 namespace {
 
@@ -46,7 +46,7 @@ std::string& recordedAt() {
 
 bool isRecorded() {
   const std::lock_guard locker(currentLock());
-  return current && plat::GetCwd() == recordedAt();
+  return current && btk_disk().currentFolder() == recordedAt();
 }
 
 // Asks the listeners for a folder to use instead of `dir`; returns `dir` if there is none.
@@ -95,7 +95,7 @@ void pfa_record_cur_dir(pfa* dir) {
     btk_module_register_object(freeAll, nullptr);
     current = record;
   }
-  recordedAt() = plat::GetCwd();
+  recordedAt() = btk_disk().currentFolder();
   if (pfa_is_rooted(dir)) {
     if (dir != record) pfa_copy_record(dir, record);
     return;

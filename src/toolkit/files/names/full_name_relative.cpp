@@ -2,7 +2,6 @@
 #include <string>
 
 #include "platform/win/volume.h"
-#include "toolkit/core/system_calls.h"
 #include "toolkit/files/listing.h"
 #include "toolkit/files/names.h"
 #include "toolkit/files/names/full_name.h"
@@ -12,6 +11,7 @@
 #include "toolkit/files/names/registry_calls.h"
 #include "toolkit/files/names/remote.h"
 #include "toolkit/report/errors.h"
+#include "toolkit/runtime/system_calls.h"
 #include "toolkit/text/copies.h"
 
 namespace {

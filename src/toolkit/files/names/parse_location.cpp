@@ -7,7 +7,7 @@
 #include "platform/plat/text.h"
 #include "toolkit/editing/case.h"
 #include "toolkit/files/names/parse.h"
-#include "toolkit/machine/host_info.h"
+#include "toolkit/network/host_info.h"
 
 //   C:\dir\  C:dir\  \dir\  dir\          as users write them
 //   ///C/dir/  ///C|dir/  /////HOST///C/  the same on every system

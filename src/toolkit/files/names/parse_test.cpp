@@ -8,7 +8,7 @@
 #include "platform/plat/text.h"
 #include "toolkit/files/names/parse_location.h"
 #include "toolkit/files/names/type_queries.h"
-#include "toolkit/machine/host_info.h"
+#include "toolkit/network/host_info.h"
 
 namespace {
 

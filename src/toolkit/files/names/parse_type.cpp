@@ -4,7 +4,7 @@
 #include "toolkit/files/names/parse.h"
 #include "toolkit/files/names/type_queries.h"
 #include "toolkit/names/rules.h"
-#include "toolkit/runtime/classes.h"
+#include "toolkit/unicode/classes.h"
 
 namespace {
 

@@ -9,9 +9,9 @@
 #include "toolkit/files/names.h"
 #include "toolkit/names/backslash_paths.h"
 #include "toolkit/report/errors.h"
-#include "toolkit/runtime/classes.h"
 #include "toolkit/runtime/table.h"
-#include "toolkit/text/ascii.h"
+#include "toolkit/unicode/ascii.h"
+#include "toolkit/unicode/classes.h"
 
 namespace {
 

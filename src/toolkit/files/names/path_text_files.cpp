@@ -10,7 +10,7 @@
 #include "toolkit/files/operations.h"
 #include "toolkit/files/services/as_written.h"
 #include "toolkit/files/versions.h"
-#include "toolkit/processes/system_names.h"
+#include "toolkit/network/system_names.h"
 #include "toolkit/runtime/table.h"
 #include "toolkit/text/wide.h"
 

@@ -8,8 +8,8 @@
 #include "toolkit/files/streams/file_system.h"
 #include "toolkit/report/errors.h"
 #include "toolkit/runtime/arguments.h"
-#include "toolkit/runtime/format_text.h"
 #include "toolkit/text/copies.h"
+#include "toolkit/text/format_text.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 
 #include "toolkit/files/names/record_text.h"
 #include "toolkit/files/pfa.h"
-#include "toolkit/runtime/classes.h"
+#include "toolkit/unicode/classes.h"
 
 namespace {
 

@@ -5,8 +5,8 @@
 #include <string>
 #include <string_view>
 
-#include "toolkit/runtime/classes.h"
 #include "toolkit/text/wide.h"
+#include "toolkit/unicode/classes.h"
 
 namespace {
 

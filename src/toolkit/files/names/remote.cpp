@@ -17,7 +17,7 @@
 #include "toolkit/files/services/indirect_names.h"
 #include "toolkit/network/address_text.h"
 #include "toolkit/report/errors.h"
-#include "toolkit/report/named_functions.h"
+#include "toolkit/services/named_functions.h"
 #include "toolkit/services/network_check.h"
 #include "toolkit/text/convert.h"
 

@@ -17,8 +17,8 @@
 #include "toolkit/files/versions.h"
 #include "toolkit/memory/array.h"
 #include "toolkit/report/console.h"
-#include "toolkit/runtime/classes.h"
 #include "toolkit/runtime/table.h"
+#include "toolkit/unicode/classes.h"
 
 namespace {
 

@@ -9,7 +9,7 @@
 #include "toolkit/files/names/parse.h"
 #include "toolkit/memory/memmgr.h"
 #include "toolkit/report/errors.h"
-#include "toolkit/report/named_functions.h"
+#include "toolkit/services/named_functions.h"
 
 namespace {
 

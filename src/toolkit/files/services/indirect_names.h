@@ -1,6 +1,6 @@
 // Indirect names, pfainame://key, stand for another file. Only the host knows which.
 //
-// The host provides a function named "pfainame_get_real_pfa" (report/named_functions.h). Without
+// The host provides a function named "pfainame_get_real_pfa" (services/named_functions.h). Without
 // it, these names are treated like any other.
 #pragma once
 

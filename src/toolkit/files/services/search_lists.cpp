@@ -5,11 +5,11 @@
 #include <string>
 #include <vector>
 
+#include "toolkit/files/services/error_log.h"
 #include "toolkit/files/services/files_by_name.h"
 #include "toolkit/files/services/folders_by_name.h"
 #include "toolkit/files/services/versions_by_name.h"
 #include "toolkit/report/console.h"
-#include "toolkit/services/error_log.h"
 
 namespace {
 

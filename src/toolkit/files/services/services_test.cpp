@@ -8,14 +8,15 @@
 #include "toolkit/files/services/display.h"
 #include "toolkit/files/services/drives.h"
 #include "toolkit/files/services/indirect_names.h"
+#include "toolkit/files/services/input_mode.h"
 #include "toolkit/files/services/listeners.h"
 #include "toolkit/files/services/session.h"
 #include "toolkit/files/services/temp_names.h"
 #include "toolkit/files/test_reports.h"
 #include "toolkit/memory/array.h"
-#include "toolkit/report/named_functions.h"
 #include "toolkit/report/switches.h"
 #include "toolkit/services/file_types.h"
+#include "toolkit/services/named_functions.h"
 #include "toolkit/test_child.h"
 
 namespace {
@@ -99,27 +100,6 @@ TEST(Drives, PoliciesHideThem) {
 }
 
 // ---- The session
-
-TEST(Session, DISABLED_names) {
-  const auto print = [](int32_t number) { printf("%d", number); };
-  print(unique_session_name_mode());
-  print(set_unique_session_name_mode(4));
-  print(unique_session_name_mode());
-  print(set_unique_session_name_default(1));
-  print(unique_session_name_mode());
-}
-
-TEST(Session, DecidesWhatNamesMayHold) {
-  const struct {
-    // The modes at first, after an invalid one, and with the default 1.
-    const char *setting, *modes;
-  } cases[] = {
-      {"", "22201"}, {"no", "00000"}, {"all", "11101"}, {"True", "22202"}, {"yes", "22201"}};
-  for (const auto& c : cases) {
-    const std::string variable = std::string("USE_UNIQUE_SESSION_NAME=") + c.setting;
-    EXPECT_EQ(runChild("Session.DISABLED_names", {variable}).output, c.modes) << c.setting;
-  }
-}
 
 TEST(Session, TheLevelHasLimits) {
   const struct {

@@ -6,55 +6,14 @@
 #include "platform/plat/text.h"
 #include "toolkit/files/names/type_table.h"
 #include "toolkit/report/errors.h"
-#include "toolkit/report/switches.h"
 #include "toolkit/runtime/scan.h"
-#include "toolkit/runtime/table.h"
+#include "toolkit/services/named_functions.h"
 
 namespace {
 
-constexpr int32_t kUndecided = -1;
-
-constinit std::atomic<int32_t> nameMode{kUndecided}, nameDefault{0}, hostFlag{0}, level{0};
-
-int32_t decideNameMode() {
-  const char* const setting = btk_getenv("USE_UNIQUE_SESSION_NAME");
-  switch (setting ? *setting : 0) {
-    case 'N':
-    case 'n':
-      return BTK_SESSION_NAMES_OFF;
-    case 'A':
-    case 'a':
-      return BTK_SESSION_NAMES_ALL;
-    case 'T':
-    case 't':
-      return BTK_SESSION_NAMES_USUAL;
-    default:
-      return nameDefault != 0 ? nameDefault.load() : int32_t{BTK_SESSION_NAMES_USUAL};
-  }
-}
+constinit std::atomic<int32_t> hostFlag{0}, level{0};
 
 }  // namespace
-
-// ---- Names of models in the session
-
-int32_t unique_session_name_mode() {
-  const int32_t mode = nameMode;
-  return mode == kUndecided ? nameMode = decideNameMode() : mode;
-}
-
-int32_t set_unique_session_name_mode(int32_t mode) {
-  const int32_t before = unique_session_name_mode();
-  if (mode >= 0 && mode <= 3) nameMode = mode;
-  return before;
-}
-
-int32_t unique_session_name_default() { return nameDefault; }
-
-int32_t set_unique_session_name_default(int32_t mode) {
-  const int32_t before = nameDefault.exchange(mode);
-  if (before != mode) nameMode = kUndecided;
-  return before;
-}
 
 // ---- The host
 
@@ -83,6 +42,30 @@ int32_t set_level_setting_from_text(int32_t, const char16_t* text) {
 }
 
 // ---- The storage manager
+
+namespace {
+
+btkFunction* service(const char* name) { return zem_is_bound(name) ? zem_call(name) : nullptr; }
+
+template <class... Arguments>
+int64_t callService(btkFunction* function, Arguments... arguments) {
+  return function ? reinterpret_cast<int64_t (*)(Arguments...)>(function)(arguments...) : 0;
+}
+
+}  // namespace
+
+int64_t smgr_api_get_stored_version(intptr_t a, intptr_t b, intptr_t c, intptr_t d) {
+  static btkFunction* const function = service("smgr_api_get_stored_version");
+  return callService(function, a, b, c, d);
+}
+int64_t smgr_api_dex_is_allowed(intptr_t a) {
+  static btkFunction* const function = service("smgr_api_dex_is_allowed");
+  return callService(function, a);
+}
+int64_t smgr_api_is_stored_in_dex(intptr_t a, intptr_t b) {
+  static btkFunction* const function = service("smgr_api_is_stored_in_dex");
+  return callService(function, a, b);
+}
 
 int64_t stored_version_of(intptr_t a, intptr_t b, intptr_t c, intptr_t d) {
   return smgr_api_get_stored_version(a, b, c, d);

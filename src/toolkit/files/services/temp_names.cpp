@@ -1,7 +1,5 @@
 #include "toolkit/files/services/temp_names.h"
 
-#include <unistd.h>
-
 #include <cinttypes>
 #include <cstdio>
 #include <cstring>
@@ -40,7 +38,7 @@ std::string newName(const char* dir, const char* prefix, const char* ending) {
   }
   for (int i = 0; i < kTries; i++) {
     uint64_t number;
-    if (getentropy(&number, sizeof(number)) != 0) break;
+    if (!btk_disk().randomNumber(&number)) break;
     char digits[17];
     snprintf(digits, sizeof(digits), "%016" PRIx64, number);
     const std::string name = start + digits + (ending ? ending : "");

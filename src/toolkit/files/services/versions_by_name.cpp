@@ -19,8 +19,8 @@
 #include "toolkit/memory/array.h"
 #include "toolkit/report/console.h"
 #include "toolkit/report/errors.h"
-#include "toolkit/runtime/classes.h"
 #include "toolkit/runtime/table.h"
+#include "toolkit/unicode/classes.h"
 
 namespace {
 

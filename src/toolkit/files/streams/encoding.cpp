@@ -10,12 +10,12 @@
 
 #include "platform/plat/env.h"
 #include "platform/plat/text.h"
-#include "toolkit/core/text_mode.h"
 #include "toolkit/files/location_call.h"
 #include "toolkit/files/streams/file_system.h"
 #include "toolkit/files/streams/text_stream.h"
 #include "toolkit/files/streams/transcoder.h"
 #include "toolkit/report/errors.h"
+#include "toolkit/runtime/text_mode.h"
 #include "toolkit/text/languages.h"
 #include "toolkit/unicode/encodings.h"
 

@@ -65,7 +65,7 @@ int32_t nameOnDisk(pfa* file, Way way, pfaText& name) {
   const bool mayFold =
       way != Way::Read && pfa_names_fold_case(file) && !pfa_has_flag(file, PFA_LISTED);
   const auto isThere = [&] {
-    return way == Way::Empty ? plat::ExistsAsSpelt(plat::ToUtf8(name).c_str())
+    return way == Way::Empty ? btk_disk().isThere(btk_disk().newPath(plat::ToUtf8(name)))
                              : btk_waccess(name, 0) == 0;
   };
   if (status == 0 && mayFold && !isThere()) {

@@ -1,10 +1,6 @@
-#include <limits.h>
-#include <stdlib.h>
-
 #include <string>
 #include <utility>
 
-#include "platform/plat/file.h"
 #include "platform/plat/text.h"
 #include "toolkit/files/encoding.h"
 #include "toolkit/files/folders/local_disk.h"
@@ -14,6 +10,7 @@
 #include "toolkit/files/streams/replacement.h"
 #include "toolkit/files/streams/text_stream.h"
 #include "toolkit/files/streams/transcoder.h"
+#include "toolkit/runtime/table.h"
 #include "toolkit/unicode/encodings.h"
 
 namespace {
@@ -50,11 +47,11 @@ int32_t copyText(pfa* from, pfa* to) {
 // If the file is a symbolic link, returns the file that it leads to, because that one has to be
 // replaced.
 pfaOwner behindLinks(pfa* file) {
-  char path[PATH_MAX];
-  const bool isLink =
-      file->location == PFA_STD_FILESYSTEM && plat::IsLink(pfafs_path(file).c_str());
-  if (!isLink || !realpath(pfafs_path(file).c_str(), path)) return pfaOwner(pfa_duplicate(file));
-  return pfaOwner(pfa_alloc_os_path(plat::ToUtf16("C:" + std::string(path)).c_str()));
+  const plat::Disk& disk = btk_disk();
+  const bool isLink = file->location == PFA_STD_FILESYSTEM && disk.isLink(pfafs_path(file));
+  const std::string path = isLink ? disk.realPath(pfafs_path(file).c_str()) : "";
+  if (path.empty()) return pfaOwner(pfa_duplicate(file));
+  return pfaOwner(pfa_alloc_os_path(plat::ToUtf16("C:" + path).c_str()));
 }
 
 // Writes the text of an open file anew in another encoding, and closes the file. Characters that

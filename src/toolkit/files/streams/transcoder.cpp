@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "toolkit/text/wide_io.h"
+#include "toolkit/files/streams/wide_io.h"
 #include "toolkit/unicode/encodings.h"
 #include "toolkit/unicode/stream_converter.h"
 #include "toolkit/unicode/utf_inline.h"

@@ -1,0 +1,111 @@
+#include "structure/dvf/journal/claims.h"
+
+#include <algorithm>
+
+#include "foundation/dpg/convert.h"
+#include "foundation/dpg/memory.h"
+#include "foundation/dpg/text.h"
+#include "platform/plat/path.h"
+#include "structure/dvf/file.h"
+#include "structure/dvf/journal/earlier_result.h"
+#include "structure/dvf/journal/job.h"
+#include "structure/dvf/journal/model_name.h"
+#include "structure/dvf/journal/shape_list.h"
+#include "structure/dvf/output/output_selection.h"
+#include "structure/dvf/source.h"
+
+namespace journal {
+namespace {
+
+std::string shapePath(const dvfFile* file, std::string name, const char* extension) {
+  if (name.ends_with(".???")) name.replace(name.size() - 4, 4, dpgEmptyIfNull(extension));
+  constexpr dvfOutputFolder kFolders[] = {DVF_FOLDER_VIEWER, DVF_FOLDER_GEOMETRY,
+                                          DVF_FOLDER_LISTING};  // index: ShapeUse
+  return dvfFileOutputPath(file, name.c_str(), nullptr, kFolders[useOf(name)]);
+}
+
+bool claimShapePath(dvfFile* file, const std::string& path) {
+  if (file->outputs->shapeNames.count(path)) return false;
+  const std::string structure = plat::NewPath(contentsPath(file, useOf(path)));
+  const auto isFree = [&] {
+    if (!exists(path)) return true;
+    const auto [earlier, isNew] = file->outputs->earlierShapes.try_emplace(structure);
+    dvfStructureContents contents;
+    if (isNew && readStructure(structure, &contents) &&
+        isSameModel(contents.root, rootName(file))) {
+      earlier->second = shapesOf(structure, contents);
+    }
+    return earlier->second.count(path) > 0;
+  };
+  // The second check is needed because another job may just now have moved its file into place.
+  JobFolder& folder = file->outputs->folder(diskFolder(file->outputDirectory));
+  return isFree() && folder.take(path, structure) && isFree();
+}
+
+bool claimShapeName(dvfFile* file, const std::string& name) {
+  Names paths;
+  for (int32_t i = 0; i < std::max(file->shapeWriterCount, 1); i++) {
+    const char* extension =
+        i < file->shapeWriterCount ? dvfFileShapeExtension(file, file->shapeWriters[i]) : "";
+    const ShapeUse use = useOf(extension);
+    if (use == VIEWER) extension = file->shapeExtension;
+    const std::string path = plat::NewPath(shapePath(file, name, extension));
+    paths.insert(path);
+    // Names of listings differ in more than capitals, so their names in small letters are reserved
+    // too. The slash keeps these apart from real paths.
+    if (use == LISTING && !file->outputs->shapeNames.insert(dpgLowered(path) + "/").second) {
+      return false;
+    }
+  }
+  for (const std::string& path : paths) {
+    if (!claimShapePath(file, path)) return false;
+  }
+  file->outputs->shapeNames.insert(paths.begin(), paths.end());
+  return true;
+}
+
+// Returns whether an earlier job has left the structure file of another model under this name.
+bool isOfOtherModel(const std::string& structure, const dvfSource* model) {
+  dvfStructureContents earlier;
+  if (!readStructure(plat::NewPath(structure), &earlier)) return false;
+  const dpgOwned<char> name(dvfSourceDisplayName(model));
+  return !isSameModel(earlier.root, dpgUtf8Mend(dpgStringSystemToUtf8(name.get())));
+}
+
+std::string modelKey(const dvfSource* model) {
+  std::string key;
+  for (const char* text : {model->path, model->workspace, model->part, model->form}) {
+    key += std::string(dpgEmptyIfNull(text)) + '\n';
+  }
+  return key;
+}
+
+}  // namespace
+}  // namespace journal
+
+bool dvfFileClaimShapeName(dvfFile* file, const std::string& name) {
+  return !file->outputs || journal::claimShapeName(file, name);
+}
+
+bool dvfFilePlaceTake(dvfFile* file, const dvfSource* model, const dvfOutputPlace& place) {
+  if (!file->outputs) return true;
+  const std::string key = journal::modelKey(model);
+  const std::string path =
+      dvfOutputPlacePath(place, DVF_FOLDER_VIEWER, place.name.c_str(), nullptr);
+  const auto taken = file->outputs->structureNames.find(path);
+  if (taken != file->outputs->structureNames.end()) {
+    if (taken->second != key) return false;
+  } else if (file->rootSource && !dvfOutputPlaceIsOwnFolder(place) &&
+             journal::isOfOtherModel(path + ".kss", model)) {
+    return false;
+  }
+  file->outputs->structureNames.try_emplace(path, key);
+  file->outputs->places.try_emplace(key, place);
+  return true;
+}
+
+const dvfOutputPlace* dvfFilePlaceFind(const dvfFile* file, const dvfSource* model) {
+  if (!file->outputs) return nullptr;
+  const auto found = file->outputs->places.find(journal::modelKey(model));
+  return found == file->outputs->places.end() ? nullptr : &found->second;
+}

@@ -1,0 +1,21 @@
+// Inside the library: the names that a job has taken for its files, so that no file replaces that
+// of another model.
+#pragma once
+
+#include <string>
+
+struct dvfFile;
+struct dvfOutputPlace;
+struct dvfSource;
+
+// Reserves the name of a shape file for this structure file. Returns false if another model uses
+// the name: in this job, in an earlier result or in a job that runs at the same time.
+bool dvfFileClaimShapeName(dvfFile* file, const std::string& name);
+
+// Reserves a place for the structure file of `model`. Returns false if another model of the job has
+// this place. If `file` only links to the model, also returns false if an earlier job has left the
+// structure file of another model there.
+bool dvfFilePlaceTake(dvfFile* file, const dvfSource* model, const dvfOutputPlace& place);
+
+// Returns the place of the model's structure file in this job, or null if it has none yet.
+const dvfOutputPlace* dvfFilePlaceFind(const dvfFile* file, const dvfSource* model);

@@ -1,0 +1,86 @@
+#include "structure/dvf/journal/earlier_result.h"
+
+#include <sys/stat.h>
+
+#include <algorithm>
+
+#include "foundation/dfu/zip.h"
+#include "foundation/dpg/temporary_folder.h"
+#include "structure/dvf/journal/shape_list.h"
+#include "structure/dvf/journal/user_reach.h"
+#include "structure/dvf/output/writers.h"
+
+namespace journal {
+namespace {
+
+bool isTrustedFile(const std::string& path) {
+  struct stat info;
+  return lstat(path.c_str(), &info) == 0 && S_ISREG(info.st_mode) && isTrusted(info, path);
+}
+
+// Returns whether the file can be an output of this system.
+bool isOutput(const std::string& name) {
+  return useOf(name) != VIEWER || hasEnding(name, {".ol", ".ksg", ".ksa", ".etb"}) ||
+         hasEnding(name, {".plt", ".pdf", ".dxf", ".cgm", ".dwg"});
+}
+
+bool isNamedBy(const std::string& structure, const std::string& shape) {
+  dvfStructureContents contents;
+  return !readStructure(structure, &contents) ||
+         std::count(contents.shapes.begin(), contents.shapes.end(),
+                    shape.substr(folderOf(shape).size())) > 0;
+}
+
+// Returns whether a shape belongs to another structure file: to the one with the same name as the
+// shape, if that names the shape or can't be read. If `structure` is a list of shapes, the name
+// without its number is tried as well, since a list isn't corrected when files are removed.
+bool isOfAnother(const std::string& structure, const std::string& shape) {
+  const auto isOf = [&](const std::string& name) {
+    const std::string other = name + ".kss";
+    return other != structure && isRegular(other) && isNamedBy(other, shape);
+  };
+  const std::string name = shape.substr(0, shape.rfind('.'));
+  const size_t number = name.find_last_not_of("0123456789");
+  return isOf(name) ||
+         (isShapeList(structure) && name[number] == '_' && isOf(name.substr(0, number)));
+}
+
+}  // namespace
+
+bool readStructure(const std::string& path, dvfStructureContents* contents) {
+  if (!isTrustedFile(path)) return false;
+  const bool known = isShapeList(path) ? readShapeList(path, contents)
+                                       : dvfWriters.structureContents &&
+                                             dvfWriters.structureContents(path.c_str(), contents);
+  std::erase_if(contents->shapes, [](const std::string& name) { return !isOutput(name); });
+  return known;
+}
+
+Names shapesOf(const std::string& structure, const dvfStructureContents& contents) {
+  Names shapes;
+  struct stat info;
+  if (lstat(structure.c_str(), &info) != 0) return shapes;
+  UserReach reach(folderOf(structure), info.st_uid);
+  for (const std::string& name : contents.shapes) {
+    const std::string shape = folderOf(structure) + name;
+    if (staysInside(name) && reach.find(name) && !isOfAnother(structure, shape)) {
+      shapes.insert(shape);
+    }
+  }
+  return shapes;
+}
+
+std::string packageRoot(const std::string& path, const std::string& name) {
+  if (!isTrustedFile(path)) return "";
+  const dpgTemporaryFolder folder("package");
+  if (!folder) return "";
+  const std::string structure = folder.path() + "structure.kss";
+  dvfStructureContents contents;
+  const bool isKnown =
+      dfuUnzipEntry(path.c_str(), (name.substr(0, name.rfind('.')) + ".kss").c_str(),
+                    structure.c_str()) &&
+      readStructure(structure, &contents);
+  return isKnown ? contents.root : "";
+}
+
+}  // namespace journal

@@ -1,0 +1,135 @@
+#include "structure/dvf/journal/job_folder.h"
+
+#include <fcntl.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <filesystem>
+
+#include "foundation/dpg/error.h"
+#include "platform/plat/error.h"
+#include "structure/dvf/journal/disk.h"
+#include "structure/dvf/journal/move_plan.h"
+#include "structure/dvf/journal/recovery.h"
+#include "structure/dvf/journal/shape_list.h"
+#include "structure/dvf/journal/signals.h"
+
+namespace journal {
+
+JobFolder::JobFolder(const std::string& path)
+    : list_{.folder = path, .path = "", .user = geteuid()} {}
+
+JobFolder::~JobFolder() {
+  if (descriptor_ < 0) return;
+  const Undisturbed undisturbed;
+  removeStarted(list_);
+  close(descriptor_);
+  names_.close();
+  if (leftovers_) leftovers_->files = -1;
+}
+
+std::string JobFolder::add(OutputFile file) {
+  if ((descriptor_ < 0 && !begin()) || !createStarted(&file)) {
+    dpgError(CANT_MOVE, 1, "Failed to write to %s: %s\n", path().c_str(),
+             plat::ErrorText(errno).c_str());
+    return "";
+  }
+  files_.push_back(file);
+  return startedName(list_, file.number);
+}
+
+std::string JobFolder::find(const std::string& path) const {
+  const auto file = std::find_if(files_.rbegin(), files_.rend(),
+                                 [&](const OutputFile& f) { return f.path == path; });
+  return file == files_.rend() ? "" : startedName(list_, file->number);
+}
+
+bool JobFolder::take(const std::string& shape, const std::string& structure) {
+  const auto within = [this](const std::string& name) {
+    return name.starts_with(path()) ? name.substr(path().size()) : name;
+  };
+  return (descriptor_ < 0 && !begin()) || names_.take(within(shape), within(structure));
+}
+
+bool JobFolder::prepare() {
+  recoverAll(path());
+  std::stable_sort(files_.begin(), files_.end(),
+                   [](const OutputFile& a, const OutputFile& b) { return a.kind < b.kind; });
+  return planMoves(files_, &list_) && (writeSteps(descriptor_, list_) || failToWrite(list_.path));
+}
+
+bool JobFolder::move() {
+  std::string failed;
+  return carryOut(list_, &failed) || failToWrite(failed);
+}
+
+std::string JobFolder::mainOutput() const {
+  const OutputFile* found = nullptr;
+  const auto rank = [](const OutputFile& file) {
+    return isListing(file.name) ? 0 : file.name.ends_with(".vdi") ? 1 : 2;
+  };
+  for (const OutputFile& file : files_) {
+    if (file.kind != DVF_OUTPUT_FILE_STRUCTURE && file.kind != DVF_OUTPUT_FILE_PACKAGE) continue;
+    if (!found || rank(file) >= rank(*found)) found = &file;
+  }
+  return found ? found->path : files_.front().path;
+}
+
+// Creates the folder and the files of the journal in it.
+bool JobFolder::begin() {
+  ownSignals();
+  const Undisturbed undisturbed;
+  if (!openList()) return false;
+  names_.open(path() + kTakenNames);
+  leftovers_ = addLeftovers(list_.path, names_.descriptor());
+  return true;
+}
+
+// Creates a list under the first free number and locks it.
+bool JobFolder::openList() {
+  std::error_code error;
+  std::filesystem::create_directories(path(), error);
+  for (int number = 1; descriptor_ < 0; number++) {
+    list_.path = path() + kUnfinished + std::to_string(number);
+    const int descriptor = open(list_.path.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
+    if (descriptor < 0 && errno != EEXIST) {
+      // `error` is the reason why the folder is missing.
+      if (errno == ENOENT && error) errno = error.value();
+      return false;
+    }
+    if (descriptor < 0) continue;
+    struct stat info;
+    if (tryLock(descriptor) != HELD && fstat(descriptor, &info) == 0 && info.st_nlink > 0) {
+      descriptor_ = descriptor;
+    } else {
+      close(descriptor);  // another job has removed the list as a leftover
+    }
+  }
+  return true;
+}
+
+// Creates an empty file under the next free number. The writer then opens this file, so nobody can
+// lead it elsewhere by a link of the same name.
+bool JobFolder::createStarted(OutputFile* file) {
+  for (;;) {
+    if (!writeAll(descriptor_, "\n")) return false;
+    list_.files++;
+    if (leftovers_) leftovers_->files = static_cast<int>(list_.files);
+    file->number = std::to_string(list_.files);
+    const std::string started = startedName(list_, file->number);
+    unlink(started.c_str());  // fails for files of other users in a folder like /tmp
+    const int descriptor =
+        open(started.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_NOFOLLOW | O_CLOEXEC, 0666);
+    if (descriptor < 0 && errno == EEXIST) continue;
+    if (descriptor < 0) return false;
+    const timespec longAgo[2] = {};
+    // The time changes when the writer opens the file, if the disk can store it.
+    futimens(descriptor, longAgo);
+    const bool isKnown = fstat(descriptor, &file->begun) == 0;
+    close(descriptor);
+    return isKnown;
+  }
+}
+
+}  // namespace journal

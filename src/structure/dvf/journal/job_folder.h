@@ -1,0 +1,68 @@
+// Inside the library: the files that a job writes to one output folder. They have hidden names until
+// move() gives them their final ones.
+#pragma once
+
+#include <sys/stat.h>
+
+#include <string>
+#include <vector>
+
+#include "structure/dvf/journal/journal.h"
+#include "structure/dvf/journal/move_list.h"
+#include "structure/dvf/journal/taken_names.h"
+
+namespace journal {
+
+struct Leftovers;
+
+struct OutputFile {
+  dvfOutputKind kind;
+  std::string name;         // relative to the output folder
+  std::string path;         // full name, as the job spells it
+  std::string root;         // name of the model, for a structure file
+  std::string number = "";  // of the started file
+  struct stat begun = {};   // state of the empty file that the writer opens
+};
+
+class JobFolder {
+ public:
+  explicit JobFolder(const std::string& path);
+  ~JobFolder();  // removes the files that weren't moved
+  JobFolder(const JobFolder&) = delete;
+
+  const std::string& path() const { return list_.folder; }  // ends with '/'
+  const std::vector<OutputFile>& files() const { return files_; }
+
+  // Starts a file. Returns its temporary name, or "" after an error.
+  std::string add(OutputFile file);
+
+  // Returns the temporary name of the file that was started last for `path`, or "".
+  std::string find(const std::string& path) const;
+
+  // Reserves the name of a shape. Returns false if a job that runs at the same time has taken the
+  // name for another structure file. Returns true if the folder can't be written to, which the
+  // writer will report.
+  bool take(const std::string& shape, const std::string& structure);
+
+  // prepare() does everything that can fail, before any earlier file is touched. move() then makes
+  // the moves. Both return false after an error.
+  bool prepare();
+  bool move();
+
+  // Returns the name of the package or of the last structure file, else of the first shape. The
+  // structure file for the viewer has priority over the scene and the listing of the same product.
+  std::string mainOutput() const;
+
+ private:
+  bool begin();
+  bool openList();
+  bool createStarted(OutputFile* file);
+
+  MoveList list_;
+  int descriptor_ = -1;  // locked descriptor of the list; -1 until there is a file or a taken name
+  TakenNames names_;
+  Leftovers* leftovers_ = nullptr;
+  std::vector<OutputFile> files_;
+};
+
+}  // namespace journal

@@ -1,0 +1,222 @@
+#include "structure/dvf/journal/journal.h"
+
+#include <fcntl.h>
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <filesystem>
+#include <fstream>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/memory.h"
+#include "platform/plat/file.h"
+#include "structure/dvf/names/naming.h"
+#include "structure/dvf/names/output_place.h"
+#include "structure/dvf/output/writers.h"
+#include "structure/dvf/test_file.h"
+
+namespace fs = std::filesystem;
+
+TEST(dvfFileMoveOutputs, MovesAllFilesOrNone) {
+  dvfTestFile file;
+  file.write("out/frame.ini", "old");
+  for (const char* name : {"one.ol", "frame.ini"}) {
+    const std::string path = dvfFileOutputPath(file.get(), name, nullptr);
+    std::ofstream(dvfFileStartOutput(file.get(), DVF_OUTPUT_FILE_TICKET, path)) << "new";
+  }
+  const auto started =
+      dvfFileStartOutput(file.get(), DVF_OUTPUT_FILE_SHAPE, file.folder + "/out/2");
+  std::string mainOutput;
+  EXPECT_FALSE(dvfFileMoveOutputs(file.get(), &mainOutput)) << "somebody removed " << started;
+  EXPECT_THAT(dpgErrorGetLastText(), testing::HasSubstr("No such file"));
+  EXPECT_EQ(file.read("out/frame.ini"), "old");
+  EXPECT_FALSE(file.temporary.has("out/one.ol"));
+  EXPECT_FALSE(file.temporary.has("out/.unfinished_1"));
+}
+
+// Scenes have different shape files from the viewer's, so neither replaces those of the other.
+TEST(dvfFileMoveOutputs, AnotherSceneReplacesTheFilesOfTheFirst) {
+  const dvfWriterTable table = dvfWriters;
+  dvfWriters.bgf = [](dvfFile*, dvfAssembly*) { return 0; };
+  dvfWriters.vdiV4 = [](dvfFile*) { return 1; };
+  dvfTestJob job("outputAssembly=1\noutputShape=1\noutputKStel=0\noutputMockup=700");
+  job.write("out/frame.ol", "of the viewer");
+  job.write("out/frame.bmf", "of the user, who is told");
+  dpgErrorCountsReset();
+  const auto run = [&](std::vector<std::pair<const char*, dvfOutputKind>> files) {
+    dvfFile* file = job.open("frame.asm");
+    const dpgOwned<char> shape(dvfFileNameShapeFile(file, nullptr, "???"));
+    EXPECT_STREQ(shape.get(), "frame.\?\?\?");
+    for (const auto& [extension, kind] : files) {
+      std::ofstream(dvfFileStartOutput(file, kind, dvfFileOutputPath(file, "frame", extension)));
+    }
+    std::string mainOutput;
+    EXPECT_TRUE(dvfFileMoveOutputs(file, &mainOutput));
+    EXPECT_EQ(mainOutput, job.folder + "/out/frame.vdi");
+  };
+  run({{"bgf", DVF_OUTPUT_FILE_SHAPE},
+       {"bmf", DVF_OUTPUT_FILE_COMPANION},
+       {"vdi", DVF_OUTPUT_FILE_STRUCTURE}});
+  EXPECT_EQ(dpgWarningGetCount(), 1);
+  EXPECT_TRUE(job.temporary.has("out/frame.bmf"));
+  run({{"bgf", DVF_OUTPUT_FILE_SHAPE}, {"vdi", DVF_OUTPUT_FILE_STRUCTURE}});
+  EXPECT_EQ(dpgWarningGetCount(), 1);
+  EXPECT_FALSE(job.temporary.has("out/frame.bmf"));
+  EXPECT_TRUE(job.temporary.has("out/frame.bgf"));
+  EXPECT_EQ(job.read("out/frame.ol"), "of the viewer");
+  dvfWriters = table;
+}
+
+TEST(dvfFileNameShapeFile, LeavesTheNamesOfJobsThatRunAtTheSameTime) {
+  dvfTestFile frame;
+  frame.write("frame_2.asm", "");
+  dvfFile* second = dvfFileInit(nullptr, (frame.folder + "/frame_2.asm").c_str(), nullptr, nullptr,
+                                nullptr, nullptr, (frame.folder + "/out").c_str());
+  const auto next = [](dvfFile* file) {
+    return std::string(dpgOwned<char>(dvfFileNameShapeFile(file, nullptr, "ol")).get());
+  };
+  EXPECT_EQ(next(frame.get()), "frame.ol");
+  EXPECT_EQ(next(frame.get()), "frame_2.ol");
+  EXPECT_EQ(next(second), "frame_2_2.ol");
+  EXPECT_EQ(next(frame.get()), "frame_3.ol");
+  dvfFileDelete(second);
+  EXPECT_TRUE(frame.temporary.has("out/.unfinished_names"));
+  frame.open("frame.asm");
+  EXPECT_FALSE(frame.temporary.has("out/.unfinished_names"));
+}
+
+// Writes a complete list that removes `name`, as if its job had been killed before the move.
+std::string leaveList(dvfTestFile& file, const std::string& list, const std::string& name) {
+  file.write(list, "");
+  const std::string path = file.folder + "/" + list;
+  const int descriptor = open(path.c_str(), O_RDONLY);
+  const std::string end = '.' + plat::FileIdentity(descriptor, path);
+  close(descriptor);
+  std::ofstream(path) << '-' << '\0' << name << '\0' << end << '\0';
+  return path;
+}
+
+// Somebody may copy such a list from elsewhere, together with its folder.
+TEST(dvfFileMoveOutputs, AForeignListNamesNothingOutside) {
+  dvfTestFile file;
+  file.write("precious", "mine");
+  leaveList(file, "out/.unfinished_1", "../precious");
+  file.open("frame.asm");
+  EXPECT_FALSE(file.temporary.has("out/.unfinished_1"));
+  EXPECT_EQ(file.read("precious"), "mine");
+}
+
+TEST(dvfFileMoveOutputs, AListOfEndlessLengthIsNotRead) {
+  dvfTestFile file;
+  file.write("out/frame.ol", "mine");
+  file.write("out/.unfinished_1", std::string("-\0frame.ol\0-\0", 13) + std::string(64 << 20, 'x') +
+                                      std::string("\0.\0", 3));
+  file.open("frame.asm");
+  EXPECT_EQ(file.read("out/frame.ol"), "mine");
+}
+
+// In a folder like /tmp, a job can't remove a file of another user that has the name of a started
+// file. The test uses a folder instead, which can't be removed like a file either.
+TEST(dvfFileStartOutput, TakesAnotherNumberWhereSomethingStays) {
+  dvfTestFile file;
+  file.write("out/.unfinished_1_1/theirs", "");
+  const std::string path = dvfFileOutputPath(file.get(), "frame.ini", nullptr);
+  const std::string started = dvfFileStartOutput(file.get(), DVF_OUTPUT_FILE_TICKET, path);
+  EXPECT_TRUE(started.ends_with("/.unfinished_1_2")) << started;
+  EXPECT_TRUE(fs::is_regular_file(fs::symlink_status(started))) << "no link can take its place";
+  std::ofstream(started) << "new";
+  const std::string extra = dvfFileOutputPath(file.get(), "notes.txt", nullptr);
+  EXPECT_NE(dvfFileStartOutput(file.get(), DVF_OUTPUT_FILE_EXTRA, extra), "");
+  std::string mainOutput;
+  EXPECT_TRUE(dvfFileMoveOutputs(file.get(), &mainOutput));
+  EXPECT_EQ(file.read("out/frame.ini"), "new");
+  EXPECT_FALSE(file.temporary.has("out/notes.txt")) << "nobody wrote it";
+}
+
+// Every user who can write to the output folder can put a list there.
+TEST(dvfFileMoveOutputs, DoesForOthersWhatTheyCouldDoThemselves) {
+  if (geteuid() != 0) GTEST_SKIP() << "only root can give files away";
+  constexpr uid_t kNobody = 65534;
+  const struct {
+    const char* name;
+    mode_t mode;  // of the folder "sub"
+    std::string victim;
+    bool stays;
+  } cases[] = {{"in a folder for all", 0777, "sub/frame.ol", false},
+               {"in a folder that they can't change", 0755, "sub/frame.ol", true},
+               {"in a folder where each has his own", 01777, "sub/frame.ol", true},
+               {"beyond a link", 0777, "link/frame.ol", true}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    dvfTestFile file;
+    fs::permissions(file.folder + "/out", fs::perms(0777));
+    fs::create_directory(file.folder + "/out/sub");
+    fs::create_directory_symlink("sub", file.folder + "/out/link");
+    file.write("out/sub/frame.ol", "root's");
+    chmod((file.folder + "/out/sub").c_str(), c.mode);
+    const std::string list = "out/.unfinished_1";
+    ASSERT_EQ(chown(leaveList(file, list, c.victim).c_str(), kNobody, kNobody), 0);
+    file.open("frame.asm");
+    EXPECT_EQ(file.temporary.has("out/sub/frame.ol"), c.stays);
+    EXPECT_EQ(file.temporary.has(list), c.stays);
+  }
+}
+
+// Other users could rename a file of the user to the name of a list, even one that he has copied
+// from them.
+TEST(dvfFileMoveOutputs, AListCountsOnlyWhereItWasWritten) {
+  const struct {
+    const char* name;
+    const char* written;
+    bool isCopied, stays;
+  } cases[] = {{"as it was left", "out/.unfinished_1", false, false},
+               {"another name", "out/.unfinished_2", false, true},
+               {"another folder", "elsewhere/.unfinished_1", false, true},
+               {"a copy", "out/.unfinished_1", true, true}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    dvfTestFile file;
+    file.write("out/private/keys", "mine");
+    const std::string list = leaveList(file, c.written, "private/keys");
+    if (c.isCopied) fs::rename(list, list + ".old");
+    if (c.isCopied) fs::copy(list + ".old", list);
+    fs::rename(list, file.folder + "/out/.unfinished_1");
+    file.open("frame.asm");
+    EXPECT_EQ(file.temporary.has("out/private/keys"), c.stays);
+    EXPECT_FALSE(file.temporary.has("out/.unfinished_1"));
+  }
+}
+
+TEST(dvfFileMoveOutputs, FollowsOnlyLinksThatAreMeant) {
+  if (geteuid() != 0) GTEST_SKIP() << "only root can give links away";
+  for (const bool isOwn : {true, false}) {
+    SCOPED_TRACE(isOwn ? "the user's own" : "another user's");
+    dvfTestFile file;
+    fs::create_directory(file.folder + "/home");
+    const std::string link = file.folder + "/out/olfiles";
+    fs::create_directory_symlink("../home", link);
+    const uid_t maker = isOwn ? geteuid() : 65534;
+    ASSERT_EQ(lchown(link.c_str(), maker, maker), 0);
+    const std::string path = file.folder + "/out/olfiles/frame.ol";
+    std::ofstream(dvfFileStartOutput(file.get(), DVF_OUTPUT_FILE_SHAPE, path)) << "new";
+    std::string mainOutput;
+    EXPECT_EQ(dvfFileMoveOutputs(file.get(), &mainOutput), isOwn);
+    EXPECT_EQ(file.temporary.has("home/frame.ol"), isOwn);
+  }
+}
+
+TEST(dvfFileRecoverOutputs, AnOutputFolderThatIsNoneHasNoLeftovers) {
+  dvfTestJob job;
+  dvfFile* file = job.open("frame.asm");
+  ASSERT_TRUE(file);
+  job.write("plain", "");
+  file->outputDirectory = (job.folder + "/plain").c_str();
+  dvfFileRecoverOutputs(file);  // creates the folder again
+  EXPECT_EQ(dvfFileStartOutput(file, DVF_OUTPUT_FILE_SHAPE, job.folder + "/plain/a.ol"), "");
+  EXPECT_THAT(dpgErrorGetLastText(), testing::HasSubstr("Not a directory"));
+}

@@ -1,0 +1,110 @@
+// Moves the files of a job into place, all together.
+#include <algorithm>
+#include <filesystem>
+#include <iterator>
+#include <set>
+#include <utility>
+
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/temporaries.h"
+#include "structure/dvf/file.h"
+#include "structure/dvf/journal/job.h"
+#include "structure/dvf/journal/shape_list.h"
+#include "structure/dvf/journal/signals.h"
+#include "structure/dvf/output/output_selection.h"
+
+namespace journal {
+namespace {
+
+using Folders = std::vector<std::unique_ptr<JobFolder>>;
+
+bool isEmpty(const std::unique_ptr<JobFolder>& folder) { return folder->files().empty(); }
+
+bool writeShapeLists(dvfFile* file) {
+  for (const auto& [path, contents] : file->outputs->shapeLists) {
+    const std::string started = startOutput(file, DVF_OUTPUT_FILE_SHAPE_LIST, path, contents.root);
+    if (started.empty()) return false;
+    if (!writeShapeList(started, contents)) return failToWrite(path);
+  }
+  return true;
+}
+
+// Takes the folders out of the job whose files are moved now. The folder of a package is moved
+// alone, before the folders beside it.
+Folders takeFolders(dvfFile* file) {
+  Folders taken = std::exchange(file->outputs->folders, {});
+  std::erase_if(taken, isEmpty);
+  const std::string package = packageFolder(file);
+  if (package.empty()) return taken;
+  const auto rest = std::stable_partition(taken.begin(), taken.end(), [&](const auto& folder) {
+    return folder->path() == dpgTemporaryHold(package);
+  });
+  if (rest == taken.begin()) return taken;
+  std::move(rest, taken.end(), std::back_inserter(file->outputs->folders));
+  taken.erase(rest, taken.end());
+  return taken;
+}
+
+// Locks the folders. Returns false after an error if another process keeps one busy.
+bool lockFolders(const Folders& folders, std::vector<FolderLock>* locks) {
+  // All jobs lock the folders in the same order, so no two of them wait for each other forever.
+  std::set<std::string> places;
+  std::error_code error;
+  for (const auto& folder : folders) {
+    places.insert(std::filesystem::canonical(folder->path(), error));
+  }
+  for (const std::string& place : places) {
+    if (!locks->emplace_back(place).isBusy()) continue;
+    dpgError(CANT_MOVE, 1, "Failed to write to %s: another process keeps it busy\n", place.c_str());
+    return false;
+  }
+  return true;
+}
+
+// Moves the files of all these folders, or none.
+bool moveFolders(const Folders& folders) {
+  const auto all = [&](bool (JobFolder::*step)()) {
+    return std::all_of(folders.rbegin(), folders.rend(),
+                       [step](const auto& folder) { return ((*folder).*step)(); });
+  };
+  return all(&JobFolder::prepare) && all(&JobFolder::move);
+}
+
+bool moveOutputs(dvfFile* file, std::string* mainOutput) {
+  dvfOutputFiles* job = file->outputs.get();
+  if (std::all_of(job->folders.begin(), job->folders.end(), isEmpty)) {
+    // The external library writes its files in place.
+    if (file->outputLevel == DVF_LEVEL_EXTERNAL) return true;
+    dpgError(NOTHING_WRITTEN, 1,
+             "The recipe selects nothing that could be written of this model\n");
+    return false;
+  }
+  if (!writeShapeLists(file)) return false;
+  const Folders folders = takeFolders(file);
+  std::vector<FolderLock> locks;
+  if (!lockFolders(folders, &locks)) return false;
+  const Undisturbed undisturbed;
+  const bool moved = moveFolders(folders);
+  *mainOutput = job->mainOutput = folders.front()->mainOutput();
+  for (const auto& folder : folders) {
+    for (const OutputFile& output : folder->files()) {
+      if (output.kind != DVF_OUTPUT_FILE_SHAPE_LIST) job->moved.push_back(output.path);
+    }
+  }
+  return moved;
+}
+
+}  // namespace
+}  // namespace journal
+
+bool dvfFileMoveOutputs(dvfFile* file, std::string* mainOutput) {
+  return !file->outputs || journal::moveOutputs(file, mainOutput);
+}
+
+std::string dvfFileMainOutput(const dvfFile* file) {
+  return file->outputs ? file->outputs->mainOutput : "";
+}
+
+std::vector<std::string> dvfFileMovedOutputs(const dvfFile* file) {
+  return file->outputs ? file->outputs->moved : std::vector<std::string>();
+}

@@ -1,0 +1,107 @@
+// Layout of a list of moves: a line feed for each file that was started, then texts with a
+// terminating zero.
+//   "-" NAME       an earlier file to remove
+//   NUMBER NAME    the started file with this number gets this name
+//   "." IDENTITY   end of the list; without it the move never began
+// Names are relative to the output folder. No other file has the same identity
+// (plat::FileIdentity), so nobody can pass off another file of the user as a list by renaming it.
+#include "structure/dvf/journal/move_list.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <cstdio>
+
+#include "platform/plat/file.h"
+#include "structure/dvf/journal/disk.h"
+#include "structure/dvf/journal/user_reach.h"
+
+namespace journal {
+namespace {
+
+// Returns the last text of a list, without its terminating zero.
+std::string endOf(int descriptor, const std::string& list) {
+  return '.' + plat::FileIdentity(descriptor, list);
+}
+
+}  // namespace
+
+std::string startedName(const MoveList& list, const std::string& number) {
+  return list.path + "_" + number;
+}
+
+bool readSteps(int descriptor, MoveList* list) {
+  const std::string text = readAll(descriptor);
+  const std::string end = endOf(descriptor, list->path);
+  list->files = std::min(text.find_first_not_of('\n'), text.size());
+  for (size_t at = list->files; at < text.size();) {
+    const std::string word = text.c_str() + at;
+    if (word == end) return at + end.size() + 1 == text.size();
+    at += word.size() + 1;
+    if (at >= text.size()) break;
+    const std::string name = text.c_str() + at;
+    at += name.size() + 1;
+    const bool isNumber =
+        !word.empty() && word.find_first_not_of("0123456789") == std::string::npos;
+    if ((word != "-" && !isNumber) || !staysInside(name)) return false;
+    list->steps.push_back({word, name});
+  }
+  return false;
+}
+
+bool writeSteps(int descriptor, const MoveList& list) {
+  std::string text;
+  for (const Step& step : list.steps) text += step.number + '\0' + step.name + '\0';
+  return writeAll(descriptor, text + endOf(descriptor, list.path) + '\0');
+}
+
+bool isWithinReach(const MoveList& list) {
+  UserReach reach(list.folder, list.user);
+  return std::all_of(list.steps.begin(), list.steps.end(), [&](const Step& step) {
+    const std::string started = startedName(list, step.number).substr(list.folder.size());
+    return reach.find(step.name) && (step.number == "-" || reach.find(started));
+  });
+}
+
+bool carryOut(const MoveList& list, std::string* failed) {
+  UserReach reach(list.folder, list.user);
+  const auto remove = [&](const Step& step) {
+    const auto place = reach.find(step.name);
+    return (place && unlinkat(place->folder, place->name.c_str(), 0) == 0) || errno == ENOENT;
+  };
+  const auto bring = [&](const Step& step) {
+    const auto place = reach.find(step.name);
+    struct stat info;
+    return place && (renameat(AT_FDCWD, startedName(list, step.number).c_str(), place->folder,
+                              place->name.c_str()) == 0 ||
+                     (errno == ENOENT && fstatat(place->folder, place->name.c_str(), &info,
+                                                 AT_SYMLINK_NOFOLLOW) == 0));
+  };
+  const auto isMoved = [&](const Step& step) {
+    return step.number != "-" && !exists(startedName(list, step.number));
+  };
+  const bool begun = std::any_of(list.steps.begin(), list.steps.end(), isMoved);
+  for (const Step& step : list.steps) {
+    if (step.number == "-" ? begun || remove(step) : bring(step)) continue;
+    const int error = errno;
+    *failed = list.folder + step.name;
+    for (const Step& moved : list.steps) {
+      if (isMoved(moved)) remove(moved);
+    }
+    errno = error;
+    return false;
+  }
+  return true;
+}
+
+void removeStarted(const MoveList& list) {
+  for (size_t number = 1; number <= list.files; number++) {
+    unlink(startedName(list, std::to_string(number)).c_str());
+  }
+  unlink(list.path.c_str());
+}
+
+}  // namespace journal

@@ -1,0 +1,119 @@
+// Layout of a list of shapes: the name of the model and then those of the files, each with a
+// terminating zero.
+#include "structure/dvf/journal/shape_list.h"
+
+#include <fcntl.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <cstring>
+
+#include "foundation/dpg/filename.h"
+#include "foundation/dpg/memory.h"
+#include "foundation/dpg/text.h"
+#include "platform/plat/file.h"
+#include "structure/dvf/file.h"
+#include "structure/dvf/journal/disk.h"
+#include "structure/dvf/journal/model_name.h"
+#include "structure/dvf/names/output_place.h"
+#include "structure/dvf/names/safe_name.h"
+#include "structure/dvf/output/output_selection.h"
+#include "structure/dvf/output/writers.h"
+#include "structure/dvf/source.h"
+
+namespace journal {
+namespace {
+
+constexpr char kShapeList[] = ".shapes";
+
+// Returns a name without folders, as a part of the name of a list.
+std::string nameInList(const char* name) {
+  std::string text = dpgEmptyIfNull(name);
+  std::replace(text.begin(), text.end(), '/', '%');
+  return text;
+}
+
+}  // namespace
+
+ShapeUse useOf(const std::string& shape) {
+  if (hasEnding(shape, {".bgf", ".vgf", ".bmf", ".vmf"})) return SCENE;
+  return shape.ends_with(".gbf") ? LISTING : VIEWER;
+}
+
+ShapeUse useOfStructure(const std::string& structure) {
+  if (structure.ends_with(".ed")) return VIEWER;
+  return structure.ends_with(".vdi") ? SCENE : LISTING;
+}
+
+bool isListing(const std::string& structure) { return ("/" + structure).ends_with("/_ps"); }
+
+bool hasList(const std::string& structure) {
+  return hasEnding(structure, {".ed", ".vdi"}) || isListing(structure);
+}
+
+bool isShapeList(const std::string& path) { return path.ends_with(kShapeList); }
+
+std::string shapeListOf(const std::string& structure) {
+  return "." + structure.substr(folderOf(structure).size()) + kShapeList;
+}
+
+std::string structureOf(const std::string& list) {
+  const size_t name = folderOf(list).size() + 1;
+  return list.substr(0, name - 1) + list.substr(name, list.size() - name - strlen(kShapeList));
+}
+
+std::string contentsPath(const dvfFile* file, ShapeUse use) {
+  std::string structure = dvfFileOutputPath(file, file->outputName, "kss");
+  const bool hasStructure = file->finishStepCount > 0;
+  const bool isOfViewer = use == VIEWER;
+  if (isOfViewer && hasStructure && file->outputLevel >= DVF_LEVEL_ED_V2) return structure;
+  std::string folder = folderOf(structure);
+  std::string name = structure.substr(folder.size(), structure.size() - folder.size() - 4);
+  if (!isOfViewer) {  // scenes and listings may be in other folders
+    folder = folderOf(dpgOwned<char>(dpgFileNameCreateInSubDir(file->outputDirectory, nullptr,
+                                                               nullptr, "_", nullptr))
+                          .get());
+    name = nameInList(file->outputName);
+  }
+  std::string ending = isOfViewer ? ".ed" : use == SCENE ? ".vdi" : "._ps";
+  if (hasStructure && use == LISTING) {
+    name = nameInList(file->outputSubDirectory);
+    if (name.empty()) ending = "_ps";
+  }
+  if (!hasStructure) {
+    // A structure file that was made only from the settings of another has no source.
+    const dpgOwned<char> model(file->rootSource ? dvfSourceDisplayName(file->rootSource)
+                                                : dpgStrdup(""));
+    ending = "." + modelOf(dvfSafeName(model.get())) + (isOfViewer ? "" : ending);
+  }
+  return folder + "." + name + ending + kShapeList;
+}
+
+bool readShapeList(const std::string& path, dvfStructureContents* contents) {
+  const int descriptor = open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NOFOLLOW);
+  if (descriptor < 0) return false;
+  const std::string text = readAll(descriptor);
+  close(descriptor);
+  if (!text.ends_with('\0')) return false;
+  contents->root = text.c_str();
+  for (size_t at = contents->root.size() + 1; at < text.size();
+       at += contents->shapes.back().size() + 1) {
+    contents->shapes.push_back(text.c_str() + at);
+  }
+  return true;
+}
+
+bool writeShapeList(const std::string& path, const dvfStructureContents& contents) {
+  std::string text = contents.root + '\0';
+  for (const std::string& shape : contents.shapes) text += shape + '\0';
+  const int descriptor = plat::OpenOwn(path.c_str(), "w");
+  if (descriptor < 0) return false;
+  if (writeAll(descriptor, text)) return close(descriptor) == 0;
+  const int error = errno;
+  close(descriptor);
+  errno = error;
+  return false;
+}
+
+}  // namespace journal

@@ -1,0 +1,46 @@
+// Inside the library: the hidden lists that tell to which model shapes belong.
+//
+// A result without a structure file, or with one that can't be read again (.ed), has a list of its
+// shapes, from which the next job learns which files belong to it. It is called
+// ".frame.frame.asm.shapes" after the result and its model, since several models may leave shapes
+// of the same name, or ".frame.ed.shapes". Scenes and listings have separate lists for their kinds
+// of shapes: ".frame.vdi.shapes" and "._ps.shapes", since all listings in a folder have the same
+// name.
+#pragma once
+
+#include <string>
+
+struct dvfFile;
+struct dvfStructureContents;
+
+namespace journal {
+
+// The output to which a shape file belongs. Each of them has its own structure file.
+enum ShapeUse { VIEWER, SCENE, LISTING };
+
+// These functions return the use of a shape file and of a structure file that has a list.
+ShapeUse useOf(const std::string& shape);
+ShapeUse useOfStructure(const std::string& structure);
+
+// Returns whether this is the structure file of a listing, which has the same name in each folder.
+bool isListing(const std::string& structure);
+
+// Returns whether a structure file can't be read again, so that its shapes are in a list beside it.
+bool hasList(const std::string& structure);
+
+// Returns whether a file is a list of shapes.
+bool isShapeList(const std::string& path);
+
+// shapeListOf returns the name of the list for a structure file, without the folder. structureOf
+// returns the full name of the structure file for a list.
+std::string shapeListOf(const std::string& structure);
+std::string structureOf(const std::string& list);
+
+// Returns the file that tells the next job to which model the shapes of `file` belong: the
+// structure file or a list of shapes.
+std::string contentsPath(const dvfFile* file, ShapeUse use);
+
+bool readShapeList(const std::string& path, dvfStructureContents* contents);
+bool writeShapeList(const std::string& path, const dvfStructureContents& contents);
+
+}  // namespace journal

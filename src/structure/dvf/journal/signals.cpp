@@ -1,0 +1,97 @@
+#include "structure/dvf/journal/signals.h"
+
+#include <unistd.h>
+
+#include <algorithm>
+#include <cstring>
+#include <iterator>
+
+#include "structure/dvf/journal/journal.h"
+#include "structure/dvf/journal/taken_names.h"
+
+namespace journal {
+namespace {
+
+Leftovers leftovers[4];
+
+enum State : int { WRITING, MOVING, ABANDONED };
+std::atomic<int> state = WRITING;
+std::atomic<int> pendingSignal = 0;
+std::atomic<void (*)(int)> pendingEnd = nullptr;
+std::atomic<pid_t> owner = 0;
+int undisturbedDepth = 0;
+
+void removeLeftovers(const Leftovers& entry) {
+  char path[PATH_MAX + 16];
+  const size_t length = strlen(entry.list);
+  memcpy(path, entry.list, length);
+  path[length] = '_';
+  path[length + 1] = 0;
+  for (int file = entry.files; file > 0; file--) {
+    char digits[12];
+    size_t count = 0;
+    for (int rest = file; rest > 0; rest /= 10) {
+      digits[count++] = static_cast<char>('0' + rest % 10);
+    }
+    for (size_t i = 0; i < count; i++) path[length + 1 + i] = digits[count - 1 - i];
+    path[length + 1 + count] = 0;
+    unlink(path);
+  }
+  unlink(entry.list);
+  if (entry.names < 0) return;
+  memcpy(strrchr(path, '/') + 1, kTakenNames, sizeof kTakenNames);
+  leaveTakenNames(entry.names, path);
+}
+
+bool abandon(int number, void (*end)(int number)) {
+  if (getpid() != owner) return true;
+  for (;;) {
+    int expected = WRITING;
+    if (state.compare_exchange_strong(expected, ABANDONED)) break;
+    if (expected == ABANDONED) return true;
+    pendingEnd = end;
+    pendingSignal = number;
+    if (state == MOVING) return false;
+  }
+  for (const Leftovers& entry : leftovers) {
+    if (entry.files >= 0) removeLeftovers(entry);
+  }
+  return true;
+}
+
+}  // namespace
+
+void ownSignals() { owner = getpid(); }
+
+Leftovers* addLeftovers(const std::string& list, int names) {
+  const auto free = std::find_if(std::begin(leftovers), std::end(leftovers),
+                                 [](const Leftovers& entry) { return entry.files < 0; });
+  if (free == std::end(leftovers) || list.size() >= sizeof free->list) return nullptr;
+  memcpy(free->list, list.c_str(), list.size() + 1);
+  free->names = names;
+  free->files = 0;
+  return free;
+}
+
+Undisturbed::Undisturbed() {
+  if (undisturbedDepth++ > 0) return;
+  // If the state isn't WRITING, a handler on another thread is ending the process. This thread then
+  // waits for the end.
+  for (int expected = WRITING; !state.compare_exchange_strong(expected, MOVING);) {
+    expected = WRITING;
+    pause();
+  }
+}
+
+Undisturbed::~Undisturbed() {
+  if (--undisturbedDepth > 0) return;
+  state = WRITING;
+  const int number = pendingSignal.exchange(0);
+  if (number != 0 && abandon(number, pendingEnd)) pendingEnd.load()(number);
+}
+
+}  // namespace journal
+
+bool dvfOutputsAbandon(int number, void (*end)(int number)) {
+  return journal::abandon(number, end);
+}

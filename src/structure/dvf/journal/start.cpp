@@ -1,0 +1,68 @@
+// Starts the files of a job under hidden names.
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/temporaries.h"
+#include "structure/dvf/file.h"
+#include "structure/dvf/journal/job.h"
+#include "structure/dvf/journal/model_name.h"
+#include "structure/dvf/journal/shape_list.h"
+#include "structure/dvf/names/name_cache.h"
+
+namespace journal {
+namespace {
+
+// Notes a shape file, or a structure file that can't be read again, for the list of shapes that the
+// job leaves beside them.
+void enlist(dvfFile* file, dvfOutputKind kind, const std::string& path) {
+  const bool isStructure = kind == DVF_OUTPUT_FILE_STRUCTURE && hasList(path);
+  const bool isListed =
+      isStructure || kind == DVF_OUTPUT_FILE_SHAPE || kind == DVF_OUTPUT_FILE_COMPANION;
+  if (!isListed || dvfOutputPlaceIsOwnFolder(dvfOutputPlaceOf(file))) return;
+  const dvfFile* naming = dvfNamingFile(file);
+  const std::string contents =
+      contentsPath(naming, isStructure ? useOfStructure(path) : useOf(path));
+  if (!isShapeList(contents)) return;
+  dvfStructureContents& list = file->outputs->shapeLists[contents];
+  list.root = rootName(naming);
+  if (!isStructure) list.shapes.push_back(path.substr(folderOf(contents).size()));
+}
+
+}  // namespace
+
+std::string packageFolder(const dvfFile* file) {
+  return file->packageDirectory ? dvfFileOutputPath(file, nullptr, nullptr) : "";
+}
+
+std::string startOutput(dvfFile* file, dvfOutputKind kind, const std::string& path,
+                        const std::string& root) {
+  std::string directory = file->outputDirectory ? file->outputDirectory.get() : "";
+  const std::string package = packageFolder(file);
+  if (!package.empty() && path.starts_with(package)) directory = package;
+  while (directory.ends_with('/')) directory.pop_back();
+  if (!path.starts_with(directory + "/")) directory = path.substr(0, path.rfind('/'));
+  const std::string name = path.substr(directory.size() + 1);
+  const bool isPackage = !package.empty() && directory + "/" == package;
+  JobFolder& folder = file->outputs->folder(isPackage ? dpgTemporaryHold(package)
+                                                      : diskFolder((directory + "/").c_str()));
+  if (isListing(path) && !folder.find(path).empty()) {
+    dpgWarning(1, "%s: only the last listing stays, \"outPathAddOutName\" gives each a folder\n",
+               path.c_str());
+  }
+  return folder.add({.kind = kind, .name = name, .path = path, .root = root});
+}
+
+}  // namespace journal
+
+std::string dvfFileStartOutput(dvfFile* file, dvfOutputKind kind, const std::string& path) {
+  if (!file->outputs) return path;
+  journal::enlist(file, kind, path);
+  return journal::startOutput(file, kind, path, journal::rootName(file));
+}
+
+std::string dvfFileWrittenOutput(const dvfFile* file, const std::string& path) {
+  if (!file->outputs) return path;
+  for (const auto& folder : file->outputs->folders) {
+    const std::string started = folder->find(path);
+    if (!started.empty()) return started;
+  }
+  return path;
+}

@@ -1,0 +1,76 @@
+// Layout of the file: for each name two texts with a terminating zero, the name and its owner.
+#include "structure/dvf/journal/taken_names.h"
+
+#include <fcntl.h>
+#include <sys/file.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cerrno>
+
+namespace journal {
+
+void leaveTakenNames(int descriptor, const char* path) {
+  if (flock(descriptor, LOCK_EX | LOCK_NB) == 0) unlink(path);
+  // Needed because a child that the host forked may keep the descriptor open.
+  flock(descriptor, LOCK_UN);
+  close(descriptor);
+}
+
+void TakenNames::open(const std::string& path, int seconds) {
+  constexpr int kFlags = O_RDWR | O_CREAT | O_APPEND | O_CLOEXEC | O_NOFOLLOW | O_NONBLOCK;
+  path_ = path;
+  while (descriptor_ < 0) {
+    const int descriptor = ::open(path.c_str(), kFlags, 0666);
+    if (descriptor < 0) return;
+    struct stat info;
+    if (fstat(descriptor, &info) != 0 || !S_ISREG(info.st_mode)) {
+      ::close(descriptor);
+      return;
+    }
+    const std::string folder = path.substr(0, path.rfind('/') + 1);
+    const bool isLocked = dpgFileLock(descriptor, LOCK_SH, folder, seconds);
+    const bool isHeld = !isLocked && errno == EWOULDBLOCK;
+    const bool isKnown = isLocked && fstat(descriptor, &info) == 0;
+    if (isKnown && info.st_nlink == 1) {
+      descriptor_ = descriptor;
+      return;
+    }
+    ::close(descriptor);
+    if (isKnown && info.st_nlink > 1) return;  // the file has another name too, so it isn't touched
+    if (isHeld) return;
+    if (!isLocked) {  // the file system has no locks
+      unlink(path.c_str());
+      return;
+    }
+  }
+}
+
+void TakenNames::close() {
+  if (descriptor_ >= 0) leaveTakenNames(descriptor_, path_.c_str());
+  descriptor_ = -1;
+}
+
+bool TakenNames::take(const std::string& name, const std::string& owner) {
+  if (descriptor_ < 0) return true;
+  const std::string entry = name + '\0' + owner + '\0';
+  const auto size = static_cast<ssize_t>(entry.size());
+  if (write(descriptor_, entry.data(), entry.size()) != size) return true;
+
+  std::string text;
+  char block[4096];
+  for (ssize_t count; (count = pread(descriptor_, block, sizeof block,
+                                     read_ + static_cast<off_t>(text.size()))) > 0;) {
+    text.append(block, static_cast<size_t>(count));
+  }
+  for (size_t at = 0, middle, end; (middle = text.find('\0', at)) != std::string::npos &&
+                                   (end = text.find('\0', middle + 1)) != std::string::npos;
+       at = end + 1) {
+    owners_.try_emplace(text.substr(at, middle - at), text, middle + 1, end - middle - 1);
+    read_ += static_cast<off_t>(end + 1 - at);
+  }
+  const auto found = owners_.find(name);
+  return found == owners_.end() || found->second == owner;
+}
+
+}  // namespace journal

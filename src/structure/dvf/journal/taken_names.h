@@ -1,0 +1,46 @@
+// Inside the library: the names that running jobs have taken in a folder, so that two jobs never
+// use the same name for different files.
+//
+// All jobs append the names that they want to one common file, and the first entry of a name
+// counts. Each job holds a shared lock on the file. The last job to leave removes it.
+#pragma once
+
+#include <sys/types.h>
+
+#include <string>
+#include <unordered_map>
+
+#include "foundation/dpg/folder_lock.h"
+
+namespace journal {
+
+// Name of the common file in the output folder.
+inline constexpr char kTakenNames[] = ".unfinished_names";
+
+class TakenNames {
+ public:
+  TakenNames() = default;
+  ~TakenNames() { close(); }
+  TakenNames(const TakenNames&) = delete;
+
+  // Opens the common file. Waits at most `seconds` for a process that locks others out. If there is
+  // no regular file that can be locked, every name counts as free.
+  void open(const std::string& path, int seconds = dpgLockSeconds);
+  void close();
+  int descriptor() const { return descriptor_; }
+
+  // Takes a name for `owner`. Returns false if another job has taken it for another owner.
+  bool take(const std::string& name, const std::string& owner);
+
+ private:
+  std::string path_;
+  int descriptor_ = -1;
+  off_t read_ = 0;  // length of the part of the file that is in `owners_`
+  std::unordered_map<std::string, std::string> owners_;
+};
+
+// Closes the file and removes it if no other process uses it. Uses system calls only, so signal
+// handlers can call it.
+void leaveTakenNames(int descriptor, const char* path);
+
+}  // namespace journal

@@ -1,0 +1,41 @@
+#include "structure/dvf/journal/taken_names.h"
+
+#include <fcntl.h>
+#include <gtest/gtest.h>
+#include <sys/file.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include "platform/plat/test_folder.h"
+
+namespace {
+
+// Any process that can read the file can lock it.
+TEST(TakenNames, WaitForOthersWithAMessageAndALimit) {
+  const TestFolder folder;
+  const std::string path = folder.write("names", "");
+  const int other = open(path.c_str(), O_RDONLY | O_CLOEXEC);
+  ASSERT_EQ(flock(other, LOCK_EX), 0);
+  journal::TakenNames names;
+  testing::internal::CaptureStderr();
+  names.open(path, 1);
+  EXPECT_EQ(testing::internal::GetCapturedStderr(),
+            "Waiting for another job in " + folder.path + "\n");
+  EXPECT_EQ(names.descriptor(), -1);
+  EXPECT_TRUE(folder.has("names")) << "the other process still uses it";
+  close(other);
+  names.open(path, 0);
+  EXPECT_GE(names.descriptor(), 0);
+}
+
+TEST(TakenNames, StandInNoPipe) {
+  const TestFolder folder;
+  const std::string path = folder.path + "names";
+  ASSERT_EQ(mkfifo(path.c_str(), 0600), 0);
+  journal::TakenNames names;
+  names.open(path);
+  EXPECT_EQ(names.descriptor(), -1);
+  EXPECT_TRUE(names.take("frame.ol", "frame.kss"));
+}
+
+}  // namespace

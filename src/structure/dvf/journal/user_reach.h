@@ -1,0 +1,51 @@
+// Inside the library: the files below an output folder, as far as a user may change them.
+//
+// Anybody who can write to an output folder can put a list of unfinished work, a structure file or
+// a link there. A job that follows these could be misused to change files that only its own user
+// may change. So it accesses files below the folder only through UserReach.
+#pragma once
+
+#include <sys/types.h>
+
+#include <map>
+#include <optional>
+#include <string>
+
+namespace journal {
+
+class UserReach {
+ public:
+  // `folder` ends with '/'. `user` wrote the list or the structure file that names the files. The
+  // job's own user reaches all files except those behind links of other users. For other users no
+  // link is followed.
+  UserReach(const std::string& folder, uid_t user);
+  ~UserReach();
+  UserReach(const UserReach&) = delete;
+
+  // A file as unlinkat() and renameat() take it. Valid until the next call of find().
+  struct Place {
+    int folder;
+    std::string name;
+  };
+
+  // Returns the place of a file, which needn't exist. `name` is relative to the folder. Returns
+  // nothing and sets errno if the user can't reach the file, or if its folder is missing and
+  // `makesFolders` is false.
+  std::optional<Place> find(const std::string& name, bool makesFolders = false);
+
+ private:
+  int folderOf(const std::string& name, bool makes);
+  int openLinked(int parent, const char* name, const std::string& path) const;
+  void forget();
+
+  const std::string folder_;
+  const uid_t user_;
+  const bool isOwn_;
+  std::map<std::string, int> folders_;  // descriptors by name, which ends with '/'
+};
+
+}  // namespace journal
+
+// Creates a folder, whose name ends with '/', and the folders above it. Below the output folder
+// `root`, links of other users aren't followed. Returns false after an error.
+bool dvfOutputFolderMake(const std::string& root, const std::string& folder);

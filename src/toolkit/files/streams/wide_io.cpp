@@ -1,0 +1,230 @@
+#include "toolkit/files/streams/wide_io.h"
+
+#include <termios.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <csignal>
+#include <string>
+
+#include "platform/plat/text.h"
+#include "toolkit/files/stream.h"
+#include "toolkit/report/errors.h"
+#include "toolkit/runtime/streams.h"
+#include "toolkit/unicode/characters.h"
+
+namespace {
+
+constexpr char16_t kUnknown = 0xFFFD;
+constexpr int32_t kEnd = -1, kUnicodeEnd = 0xFFFF;
+
+int nextOfStream(void* stream) { return btk_fgetc(static_cast<FILE*>(stream)); }
+int nextOfFile(void* file) {
+  uint8_t byte = 0;
+  int32_t count = 0;
+  return pfa_read_file(static_cast<pfa*>(file), 1, &count, &byte) == 0 && count == 1 ? byte : kEnd;
+}
+
+int toStream(int byte, void* stream) { return btk_fputc(byte, static_cast<FILE*>(stream)); }
+int32_t blockToFile(void* file, int32_t count, const void* bytes) {
+  return pfa_write_file(static_cast<pfa*>(file), count, bytes);
+}
+int toFile(int byte, void* file) {
+  const auto character = static_cast<char>(byte);
+  return blockToFile(file, 1, &character);
+}
+
+int32_t unicodeEnd(int32_t unit) { return unit == kEnd ? kUnicodeEnd : unit; }
+
+}  // namespace
+
+// ---- Single characters
+
+int32_t zem_mbtowc(char16_t* unit, const char* bytes, int32_t count) {
+  if (!bytes) return -1;
+  if (!unit) return mb_char_len(*bytes);
+  if (count == -1) count = utf8_char_bytes(bytes);
+  if (count > 0 && *bytes == 0) {
+    *unit = 0;
+    return 1;
+  }
+  const int32_t length = count > 0 ? native_to_wchar_char(unit, bytes, count) : 0;
+  return length > 0 ? length : -1;
+}
+int32_t zem_wctomb(char bytes[4], char16_t unit) { return utf8_wctomb(bytes, unit); }
+int32_t mb_char_len(char lead) {
+  const auto byte = static_cast<uint8_t>(lead);
+  return byte < 0x80 ? 1 : byte < 0xE0 ? 2 : byte < 0xF0 ? 3 : 4;
+}
+int32_t wchar_mb_len(char16_t unit) {
+  char bytes[4];
+  return utf8_wctomb(bytes, unit);
+}
+int32_t wchar_native_len(char16_t unit) { return std::max(wchar_mb_len(unit), 1); }
+
+// ---- Reading
+
+namespace {
+
+// Reads one character. A byte that can't belong to it is part of the next one, so it is passed to
+// giveBack(byte).
+template <class GiveBack>
+int32_t readUnit(btkByteSource* source, void* context, const GiveBack& giveBack) {
+  const int lead = source(context);
+  if (lead < 0x80) return lead;
+  if (lead < 0xC0) return kUnknown;
+  char bytes[4] = {static_cast<char>(lead)};
+  const int32_t length = mb_char_len(*bytes);
+  for (int32_t i = 1; i < length; i++) {
+    const int byte = source(context);
+    if (byte >= 0 && (byte & 0xC0) != 0x80) giveBack(byte);
+    if (byte < 0 || (byte & 0xC0) != 0x80) return kUnknown;
+    bytes[i] = static_cast<char>(byte);
+  }
+  char16_t unit;
+  return native_to_wchar_char(&unit, bytes, length) == length ? unit : kUnknown;
+}
+
+// A byte that was read too early, for this thread's next call with the same source.
+struct WaitingByte {
+  btkByteSource* source;  // null if no byte is waiting
+  void* context;
+  int byte;
+};
+thread_local constinit WaitingByte waitingByte = {};
+
+int nextOrWaiting(void* place) {
+  auto* wanted = static_cast<WaitingByte*>(place);
+  const bool waits = waitingByte.source == wanted->source && waitingByte.context == wanted->context;
+  if (!waits) return wanted->source(wanted->context);
+  waitingByte.source = nullptr;
+  return waitingByte.byte;
+}
+
+}  // namespace
+
+int32_t getwc_by_language(btkByteSource* source, void* context) {
+  WaitingByte wanted = {source, context, 0};
+  return readUnit(nextOrWaiting, &wanted, [&](int byte) { waitingByte = {source, context, byte}; });
+}
+int32_t stream_getwc(FILE* stream) {
+  return readUnit(nextOfStream, stream, [stream](int byte) { btk_ungetc(byte, stream); });
+}
+int32_t pfa_getwc(pfa* file) {
+  return readUnit(nextOfFile, file, [file](int byte) { pfa_ungetc(byte, file); });
+}
+
+int32_t fget_unicode_wc(btkByteSource* source, void* context) {
+  return unicodeEnd(getwc_by_language(source, context));
+}
+int32_t stream_get_unicode_wc(FILE* stream) { return unicodeEnd(stream_getwc(stream)); }
+int32_t pfa_get_unicode_wc(pfa* file) { return unicodeEnd(pfa_getwc(file)); }
+
+namespace {
+
+// Reads at most `count` bytes of the line and appends them to `text`.
+int32_t readPiece(pfa* file, int32_t count, std::string* text) {
+  const size_t before = text->size();
+  text->resize(before + count);
+  int32_t got = 0;
+  const int32_t status = pfa_read_line(file, count, &got, text->data() + before);
+  text->resize(before + got);
+  return status;
+}
+
+// Returns how many bytes the last character still lacks.
+int32_t missingBytes(const std::string& text) {
+  size_t lead = text.size();
+  while (lead > 0 && text.size() - lead < 3 && (text[lead - 1] & 0xC0) == 0x80) lead--;
+  if (lead == 0 || static_cast<uint8_t>(text[lead - 1]) < 0xC0) return 0;
+  const auto has = static_cast<int32_t>(text.size() - lead + 1);
+  return std::max(mb_char_len(text[lead - 1]) - has, 0);
+}
+
+}  // namespace
+
+char16_t* pfa_fgetws(char16_t* line, int32_t room, pfa* file) {
+  if (room < 1) return nullptr;
+  *line = 0;
+  std::u16string text;
+  int32_t status = 0;
+  // A byte becomes at most one unit. A piece may end within a character, which then has at most
+  // three more bytes.
+  constexpr int32_t kRest = 3;
+  for (int32_t free = room - 1;
+       free > (text.empty() ? 0 : kRest) && status == 0 && !text.ends_with('\n');
+       free = room - 1 - static_cast<int32_t>(text.size())) {
+    std::string bytes;
+    status = readPiece(file, std::max(free - kRest, 1), &bytes);
+    for (int32_t i = 0; i < kRest && status == 0 && missingBytes(bytes) > 0; i++) {
+      status = readPiece(file, 1, &bytes);
+    }
+    const std::u16string piece = plat::ToUtf16(bytes);
+    text += piece.size() <= static_cast<size_t>(free) ? piece : std::u16string(1, kUnknown);
+    if (bytes.empty()) break;
+  }
+  if (status != 0 && status != PFA_E_QUIT) {
+    const std::string name = plat::ToUtf8(file->text);
+    dbg_err_crash("pfa_fgetws", "error %d reading %s", status, name.c_str());
+    return nullptr;
+  }
+  line[text.copy(line, text.size())] = 0;
+  return text.empty() && room > 1 ? nullptr : line;
+}
+
+char16_t* console_read_line_no_echo(char16_t* line, int32_t room) {
+  termios before;
+  if (tcgetattr(STDIN_FILENO, &before) != 0) return nullptr;
+  // An interrupt from the keyboard would end the process before the terminal settings are restored.
+  // So the keys for interrupts only end the line, and the signal is sent afterwards.
+  termios quiet = before;
+  quiet.c_lflag &= ~static_cast<tcflag_t>(ECHO | ISIG);
+  const bool hasSignals = before.c_lflag & ISIG;
+  if (hasSignals) {
+    quiet.c_cc[VEOL] = before.c_cc[VINTR];
+    quiet.c_cc[VEOL2] = before.c_cc[VQUIT];
+  }
+  if (tcsetattr(STDIN_FILENO, TCSAFLUSH, &quiet) != 0) return nullptr;
+  int signal = 0;
+  int32_t count = 0, unit = 0;
+  while (signal == 0 && unit != '\n' && count + 1 < room) {
+    unit = btk_fgetwc(btk_stdin());
+    if (unit < 0) break;
+    if (hasSignals && unit == before.c_cc[VINTR]) signal = SIGINT;
+    if (hasSignals && unit == before.c_cc[VQUIT]) signal = SIGQUIT;
+    // Suspending the process now would leave the terminal without echo.
+    if (hasSignals && unit == before.c_cc[VSUSP]) continue;
+    line[count++] = static_cast<char16_t>(unit);
+  }
+  const bool isRestored = tcsetattr(STDIN_FILENO, TCSAFLUSH, &before) == 0;
+  if (signal != 0) killpg(tcgetpgrp(STDIN_FILENO), signal);  // as the terminal would have done
+  if (room > 0) line[signal == 0 ? count : 0] = 0;
+  return signal == 0 && count > 0 && isRestored ? line : nullptr;
+}
+
+// ---- Writing
+
+char16_t put_unicode_wc(char16_t unit, btkByteSink* sink, void* context) {
+  char bytes[4] = {' '};
+  const int32_t count = wchar_native_len(unit);
+  utf8_wctomb(bytes, unit);
+  for (int32_t i = 0; i < count; i++) sink(static_cast<uint8_t>(bytes[i]), context);
+  return unit;
+}
+char16_t stream_put_unicode_wc(char16_t unit, FILE* stream) {
+  return put_unicode_wc(unit, toStream, stream);
+}
+char16_t pfa_put_unicode_wc(char16_t unit, pfa* file) { return put_unicode_wc(unit, toFile, file); }
+
+char16_t put_wc(char16_t unit, btkBlockSink* sink, void* context) {
+  char bytes[4];
+  const int32_t count = utf8_wctomb(bytes, unit);
+  if (count > 0) sink(context, count, bytes);
+  return unit;
+}
+char16_t pfa_putwc(char16_t unit, pfa* file) { return put_wc(unit, blockToFile, file); }
+
+int32_t pfa_fputws(const char16_t* text, pfa* file) {
+  const std::string bytes = plat::ToUtf8(text);
+  return pfa_write_file(file, static_cast<int32_t>(bytes.size()), bytes.data());
+}

@@ -1,0 +1,62 @@
+// Reads 16-bit characters from files that contain UTF-8, and writes them.
+//
+// A single unit can't hold every character, so functions for single characters return U+FFFD for
+// characters from U+10000 on and for invalid bytes. Functions for whole lines preserve everything.
+#pragma once
+
+#include <cstdint>
+#include <cstdio>
+
+#include "toolkit/files/pfa.h"
+
+// ---- Single characters
+
+// Returns the number of bytes read, or -1 if there is no valid character. A `count` of -1 means no
+// limit. If `unit` is null, returns the length of the character.
+int32_t zem_mbtowc(char16_t* unit, const char* bytes, int32_t count);
+// Returns the number of bytes written, or -1 for half of a surrogate pair.
+int32_t zem_wctomb(char bytes[4], char16_t unit);
+int32_t mb_char_len(char lead);
+int32_t wchar_mb_len(char16_t unit);      // -1 for half of a surrogate pair
+int32_t wchar_native_len(char16_t unit);  // counts '?' for half of a surrogate pair
+
+// ---- Reading
+//
+// The following functions return the next character. At the end, functions with "unicode" in their
+// name return 0xFFFF, the others -1.
+//
+// After an invalid byte, reading continues with the next one. Finding the end of an invalid
+// character may take one byte too many. For a btkByteSource, that byte is kept until the thread's
+// next call with the same source.
+
+using btkByteSource = int(void* context);  // returns the next byte, or -1 at the end
+
+int32_t fget_unicode_wc(btkByteSource* source, void* context);
+int32_t stream_get_unicode_wc(FILE* stream);
+int32_t pfa_get_unicode_wc(pfa* file);
+
+int32_t getwc_by_language(btkByteSource* source, void* context);
+int32_t stream_getwc(FILE* stream);
+int32_t pfa_getwc(pfa* file);
+
+// Reads the next line with its line feed, or as much as fits. Returns null at the end of the file
+// and on failure. If `room` is below 5, a character that doesn't fit becomes U+FFFD.
+char16_t* pfa_fgetws(char16_t* line, int32_t room, pfa* file);
+// Reads a line from the terminal without displaying what is typed. Returns null if standard input
+// isn't a terminal, or after an interrupt from the keyboard that didn't end the process.
+char16_t* console_read_line_no_echo(char16_t* line, int32_t room);
+
+// ---- Writing. These return the unit
+
+using btkByteSink = int(int byte, void* context);
+using btkBlockSink = int32_t(void* context, int32_t count, const void* bytes);
+
+// The following functions write a blank for half of a surrogate pair.
+char16_t put_unicode_wc(char16_t unit, btkByteSink* sink, void* context);
+char16_t stream_put_unicode_wc(char16_t unit, FILE* stream);
+char16_t pfa_put_unicode_wc(char16_t unit, pfa* file);
+// The following functions write nothing for half of a surrogate pair.
+char16_t put_wc(char16_t unit, btkBlockSink* sink, void* context);
+char16_t pfa_putwc(char16_t unit, pfa* file);
+
+int32_t pfa_fputws(const char16_t* text, pfa* file);  // returns the status of writing

@@ -1,0 +1,20 @@
+// Ending the process, and time functions of the C library.
+#pragma once
+
+#include <cstdint>
+
+// Ends the process after running the registered clean-ups and the host's exit hook
+// (core/hooks.h). If the environment variable ZEM_EXPECTED_EXIT_STATUS contains `status`, the
+// process ends with 0.
+// Returns only when all attempts fail. Only one thread does this at a time. Others that call it
+// wait; after a while they end themselves, since a clean-up may be waiting for them.
+void btk_exit(int32_t status);
+
+int64_t btk_time64(int64_t* now);  // returns seconds since 1970 and stores them unless null
+
+// Returns local time as "Thu Dec 24 09:30:00 2026\n". The text is valid until this thread's next
+// call. For null or a time before 1970, returns null and sets errno to EINVAL.
+const char* btk_ctime64(const int64_t* time);
+
+// Inside the library: the last step of btk_exit, which calls the host's exit hook.
+[[noreturn]] void btkEndProcess(int32_t status);

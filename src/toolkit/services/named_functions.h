@@ -1,0 +1,77 @@
+// Functions that are found by name: one module provides a function, and others call it without
+// being linked to it.
+//
+//   zem_bind("uit_system_call", reinterpret_cast<btkFunction*>(systemCall));
+//   if (zem_is_bound("uit_system_call")) {
+//     reinterpret_cast<SystemCall*>(zem_call("uit_system_call"))(command);
+//   }
+//
+// Both sides must use the same function type. Only the first 40 bytes of a name count, and their
+// case doesn't matter.
+#pragma once
+
+#include <cstdint>
+
+#include "toolkit/containers/btree.h"
+#include "toolkit/memory/zone.h"
+
+using btkFunction = void();  // stands for any function type
+
+// ---- The table of the process
+
+int32_t zem_is_bound(const char* name);
+btkFunction* zem_call(const char* name);  // returns the function, or zem_unbound_function
+
+// Returns 0 and keeps the old function when the name already has one.
+int32_t zem_bind(const char* name, btkFunction* function);
+int32_t zem_rebind(const char* name, btkFunction* function, btkFunction** before);  // returns 1
+
+int64_t zem_unbound_function();  // does nothing and returns 0, whatever arguments it gets
+
+// ---- Other tables, which have no lock. After zem_set_func_table the process uses such a table
+
+// No other values are valid.
+enum btkFunctionSlot : int32_t { BTK_SLOT_PRIMARY = 0, BTK_SLOT_SECONDARY = 1 };
+
+struct func_def_entry {
+  char name[41];
+  struct {
+    int32_t loaded;
+    btkFunction* function;
+  } slots[2];
+};
+
+struct func_table {
+  btkTree* tree;
+  btkZone* zone;  // memory of the entries
+};
+
+func_table* zem_get_func_table();  // null before the first function is bound
+void zem_set_func_table(func_table* table);
+void func_table_free(func_table* table);
+
+// Stores a function in a table, which is created if necessary. `replace` allows it to replace a
+// function, `create` to add an entry. Returns 1 when the function was stored. `wasLoaded` and
+// `before` tell whether the slot had a function, and which.
+int32_t zem_bind_tool(func_table** table, const char* name, int32_t slot, btkFunction* function,
+                      int32_t replace, int32_t create, int32_t* wasLoaded, btkFunction** before);
+// Adds an entry for a name that isn't in the table.
+func_def_entry* add_func_def_entry(func_table** table, const char* name);
+func_def_entry* find_func_def_entry(const func_table* table, const char* name);
+int32_t func_table_is_bound(const func_table* table, const char* name, int32_t slot);
+int32_t func_table_find_slot(const func_table* table, const char* name, int32_t slot,
+                             btkFunction*** place);
+int32_t func_table_dump(const func_table* table);  // prints all entries; returns how many, or -1
+
+// ---- Entries. Null is accepted as an entry
+
+void func_def_entry_init(func_def_entry* entry, const char* name);
+int32_t func_def_entry_set_slot(func_def_entry* entry, int32_t slot, btkFunction* function,
+                                int32_t loaded);
+int32_t func_def_entry_is_loaded(const func_def_entry* entry, int32_t slot);
+btkFunction** func_def_entry_slot(func_def_entry* entry, int32_t slot);
+btkFunction* func_def_entry_get_func(func_def_entry* entry, int32_t slot);
+
+// Compare by name. Null comes first, and so does an entry without a name.
+int func_def_entry_compare(const void* a, const void* b);
+int func_def_entry_compare_key(const void* name, const void* entry);
